@@ -84,6 +84,34 @@ function pieceAround(line: readonly number[]): Piece {
   return sumOf([...points.subarray(0, 2 * count)], squareAround(FIT));
 }
 
+function boxOf(contours: readonly number[][]): Bounds {
+  const box = new Bounds();
+  for (const points of contours) for (let i = 0; i < points.length; i += 2) box.add(points[i], points[i + 1]);
+  return box;
+}
+
+/** What a drawing covers. */
+interface Filled {
+  contours: number[][];
+  pieces: Piece[];
+}
+
+/** The area of several drawings together: what lies on another one needs no room of its own. */
+function sizeOfAll(drawings: readonly Filled[]): number {
+  const known = drawings
+    .map(({ contours, pieces }) => ({ contours, box: boxOf(contours), size: areaOfAll(pieces) }))
+    .sort((one, other) => other.size - one.size);
+  const liesOnAnother = ({ contours, box }: (typeof known)[0], index: number) =>
+    known
+      .slice(0, index)
+      .some(
+        other =>
+          isWithin(box, other.box) &&
+          other.contours.some(contour => contours.every(points => shareInside(contour, points) === 1)),
+      );
+  return known.reduce((sum, drawing, index) => (liesOnAnother(drawing, index) ? sum : sum + drawing.size), 0);
+}
+
 function readPart(item: string, displays: Display[]): Part {
   const flatten = ({ path = '' }: { path?: string }) => ({ path, contours: flattenPath(path, '', TOLERANCE) });
   const drawn = displays.map(flatten);
@@ -91,23 +119,22 @@ function readPart(item: string, displays: Display[]): Part {
   const pick = (paths: typeof drawn, wanted: boolean) =>
     paths.flatMap(({ contours }) => contours.flatMap(({ points, closed }) => (closed === wanted ? [points] : [])));
   const [contours, lines] = [pick(drawn, true), pick(drawn, false)];
-  const box = new Bounds();
-  for (const points of [...contours, ...lines])
-    for (let i = 0; i < points.length; i += 2) box.add(points[i], points[i + 1]);
-  const areas = [...drawn, ...beside].flatMap(path =>
-    toConvexPieces(pick([path], true)).map(piece => ({ piece, margin: isCurved(path) ? TOLERANCE : 0 })),
-  );
+  const filled = [...drawn, ...beside].map(path => {
+    const own = pick([path], true);
+    return { contours: own, pieces: toConvexPieces(own), margin: isCurved(path) ? TOLERANCE : 0 };
+  });
+  const areas = filled.flatMap(({ pieces, margin }) => pieces.map(piece => ({ piece, margin })));
   const outside = lines.filter(line => !contours.some(contour => shareInside(contour, line) === 1));
   const thin = [...outside, ...pick(beside, false)].map(line => ({ piece: pieceAround(line), margin: 0 }));
   return {
     displays: displays.map(display => ({ ...display, item })),
     contours,
     lines,
-    box,
+    box: boxOf([...contours, ...lines]),
     pieces: [...areas, ...thin].map(({ piece }) => piece),
     margins: [...areas, ...thin].map(({ margin }) => margin),
     corners: [...drawn, ...beside].flatMap(({ path }) => flattenPath(path).flatMap(({ points }) => points)),
-    size: areas.reduce((sum, { piece }) => sum + areaOf(piece), 0),
+    size: sizeOfAll(filled),
   };
 }
 
@@ -128,6 +155,12 @@ function shareInside(contour: readonly number[], line: readonly number[]): numbe
   look(line.at(-2)!, line.at(-1)!);
   return inside / count;
 }
+
+const isWithin = (inner: Bounds, outer: Bounds) =>
+  inner.minX >= outer.minX - FIT &&
+  inner.minY >= outer.minY - FIT &&
+  inner.maxX <= outer.maxX + FIT &&
+  inner.maxY <= outer.maxY + FIT;
 
 const meet = (one: Bounds, other: Bounds) =>
   one.minX <= other.maxX && other.minX <= one.maxX && one.minY <= other.maxY && other.minY <= one.maxY;

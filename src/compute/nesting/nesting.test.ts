@@ -49,6 +49,25 @@ it.each([
   expect(nest(elements, { sheet: { w: side, h: side } })).toHaveLength(count);
 });
 
+it.each([
+  [280, 90, 0],
+  [210, 120, 0],
+  [286, 94, 2],
+])('places a dozen written tags on %s × %s mm, %s mm apart', (w, h, spacing) => {
+  const tags = Array.from({ length: 12 }, (_, i) => {
+    const [x, y] = [(i % 4) * 71, Math.floor(i / 4) * 31];
+    const paths = [
+      `M${x} ${y}h70v30h-70Z`,
+      `M${x + 5} ${y + 5}h50v20h-50Z`,
+      `M${x + 60} ${y + 5}a2 2 0 1 0 4 0a2 2 0 1 0 -4 0Z`,
+    ];
+    return { id: `${i}`, displays: paths.map((path, at) => ({ displayId: `${i} ${at}`, path })) };
+  });
+  const placements = nest(tags, { sheet: { w, h }, spacing, is_same_side: !spacing, auto_rotate: true });
+  expect(placements).toHaveLength(36);
+  expect(placements[0].ratio).toBeCloseTo((12 * 70 * 30) / w / h);
+});
+
 it('lays letters into each other’s bays', () => {
   const alphabet = Array.from({ length: 26 }, (_, i) => String.fromCharCode(65 + i));
   const letters = alphabet.map((letter, i) => part(letter, letterPath(letter, 30 * i, 0, 25.4)));

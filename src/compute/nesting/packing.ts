@@ -294,16 +294,16 @@ class Packing {
     return all.slice(0, this.#count);
   }
 
-  /** By their boxes, the widest first. */
-  #inColumns(): Placing[] | undefined {
+  /** By their boxes, the widest first; all turned so that this side of theirs is the shorter one. */
+  #inColumns(side: 'width' | 'height'): Placing[] | undefined {
     const { parts, shapes, width, height, spacing } = this.request;
-    const narrowest = parts.map((part, index) => {
-      const shape = part.shapes.reduce((best, one) => (shapes[one].width < shapes[best].width ? one : best));
+    const turned = parts.map((part, index) => {
+      const shape = part.shapes.reduce((best, one) => (shapes[one][side] < shapes[best][side] ? one : best));
       return { index, shape, ...shapes[shape] };
     });
     const places: Placing[] = [];
     let [x, y, next] = [0, 0, 0];
-    for (const part of narrowest.sort((one, other) => other.width - one.width)) {
+    for (const part of turned.sort((one, other) => other.width - one.width)) {
       if (y + part.height > height + FIT) [x, y] = [next, 0];
       if (x + part.width > width + FIT) return undefined;
       places[part.index] = { shape: part.shape, x, y };
@@ -347,7 +347,8 @@ class Packing {
   }
 
   run(): Placing[] | undefined {
-    if (this.#places.length === this.#count) this.#plain = this.#inColumns();
+    if (this.#places.length === this.#count)
+      this.#plain = this.#shortest([this.#inColumns('width'), this.#inColumns('height')]);
     const pieces = this.request.shapes.reduce((sum, shape) => sum + shape.pieces.length, 0);
     const isSearched = pieces <= MOST_PIECES;
     const plain = new PlainPlaces(this.request, this.#pieces, hasResult => this.#isLate(hasResult || !!this.#plain));
