@@ -5,7 +5,7 @@ import { neighbours } from '@/project/neighbours';
 import { useDisplayStore } from '@/project/stores/display-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
+import { DATA_SOURCE_EVENTS, PROCESSING_MODE } from '@/protocol/processing';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import { ECanvasType } from '../names';
 import type { Pieces } from './result-canvases';
@@ -33,7 +33,10 @@ function copySettings(from: string, to: string, records: readonly ElementRecord[
   const { dataSource } = neighbours.device;
   const source = dataSource?.data?.[from];
   if (!dataSource || !source) return;
-  dataSource.setCanvasData?.(to, { ...cloneDeep({ ...source, displays: {} }) });
+  // The copies are pieces already: there is no table that could make more of them.
+  const { BATCH_PROCESS_VARIABLES, LASER_PLANE } = PROCESSING_MODE;
+  const mode = source.mode === BATCH_PROCESS_VARIABLES ? LASER_PLANE : source.mode;
+  dataSource.setCanvasData?.(to, cloneDeep({ ...source, mode, displays: {} }));
   const displayJSONs = records.map(({ id, type, isFill, sourceId }) => ({ id, type, isFill, sourceId }));
   dataSource.setDisplays?.({ sourceCanvasId: from, targetCanvasId: to, displayJSONs });
   dataSource.emit?.(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
