@@ -113,14 +113,31 @@ it('makes a piece of each row, one after another, also when the page is loaded a
   const pictures: string[] = [];
   for (const row of [1, 2]) {
     await maker.sees(`Next piece: row ${row}. Finished: ${row - 1} of 2.`);
+    machine.head.speed = 5;
     await maker.start();
-    await maker.sees('Processing complete');
+    if (row === 1) {
+      // Whoever prepares the next piece meanwhile doesn't get the same one again.
+      await maker.press('Minimize');
+      // A job's first minimising tells where it is found.
+      await maker.press('Got it', await app.view('common'));
+      await maker.sees('Next piece: row 2. Finished: 0 of 2.');
+    }
+    machine.head.speed = 200;
+    await maker.sees(row === 1 ? 'Next piece: row 2. Finished: 1 of 2.' : 'Processing complete');
     burns.push(machine.head.record.burns().length);
     const picture = await maker.project.evaluate(() => ext.taskManager.getTask(ext.deviceInfo.snCode).preview);
     pictures.push(readFileSync(join(dataFolder, 'kvx', picture), 'base64'));
-    await maker.press('OK');
     if (row === 1) await reload();
+    else await maker.press('OK');
   }
+  // One more is only that one, and whatever is mended comes again.
+  await maker.sees('Next piece: row 1. Finished: 2 of 2.');
+  await maker.press('Associate data');
+  await maker.press('Next');
+  await maker.press('Add');
+  await writeName('Late');
+  await maker.press('Confirm');
+  await maker.sees('Next piece: row 2. Finished: 1 of 3.');
   expect(burns[1]).toBeGreaterThan(burns[0] * 1.5);
   // What the list of jobs shows of them.
   expect(pictures[1]).not.toBe(pictures[0]);

@@ -10,14 +10,8 @@ import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
 import { commandEntries, MachineConnection, orders } from './connection';
 import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
 import { tellFinishedJob } from './job-notice';
-import { RowJobs } from './row-jobs';
+import { JOB_STATES, RowJobs } from './row-jobs';
 import { isNetworkMachine } from './sending';
-
-const JOB_STATES: string[] = [
-  PROCESSING_EVENT.BEFORE_START,
-  PROCESSING_EVENT.START_PROCESS,
-  PROCESSING_EVENT.PAUSE_PROCESS,
-];
 
 /** A job that hasn't ended, as far as was heard. */
 const AT_WORK: string[] = [PROCESSING_EVENT.START_PROCESS, PROCESSING_EVENT.PAUSE_PROCESS, PROCESSING_EVENT.DISCONNECT];
@@ -294,6 +288,8 @@ export class ConnectedMachine extends BaseExtension {
       this.reactiveData.processing.processingPercent = isOwnJob ? timeShare(progress, this.pace) : progress;
     if (currentStatus === status && (!taskId || known === taskId)) return;
     if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish(taskId || known || '');
+    // The job's screens ask when they close.
+    else if (!isJob && !this.reactiveData.processing.visible) void this.rowJobs.refresh();
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
   }
 

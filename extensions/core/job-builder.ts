@@ -158,12 +158,16 @@ export class JobBuilder extends ConnectedMachine {
       this.framed = folder;
     };
 
-    let row: string | undefined;
+    let row: ReturnType<typeof rowJobs.describe> | undefined;
     let preview: string | undefined;
     if (mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES) {
-      row = rowJobs.takeNext();
-      if (!row) throw new JobRefused('v2_2.data_associate_data');
-      await batchTemplateService.withRow!(row, async (own, ids) => {
+      const next = rowJobs.takeNext();
+      if (!next)
+        throw new JobRefused(
+          rowJobs.state.rows.length ? 'device.km610.device_working_please' : 'v2_2.data_associate_data',
+        );
+      row = rowJobs.describe(next, canvasId);
+      await batchTemplateService.withRow!(next, async (own, ids) => {
         await write({ canvas: own, ids });
         // Its canvas goes before the list of jobs asks.
         if (folder === JOB_FOLDER) preview = await takePreview(own).catch(() => undefined);
@@ -171,7 +175,7 @@ export class JobBuilder extends ConnectedMachine {
     } else await write();
     if (folder === FRAMING_FOLDER) return;
     this.prepared = { canvas, mode, preview };
-    rowJobs.prepared = row ? { templateId: row, canvasId } : undefined;
+    rowJobs.prepare(row);
   }
 
   private async compute(folder: string, outputFile: string, funcName?: string): Promise<JobResult> {

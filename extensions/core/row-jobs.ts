@@ -3,6 +3,13 @@ import type { Contexts } from '@/devices/extension/contexts';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 
 type Service = Contexts['appContext']['batchTemplateService'];
+/** Of a job that a machine has and that wasn't interrupted. */
+export const JOB_STATES: string[] = [
+  PROCESSING_EVENT.BEFORE_START,
+  PROCESSING_EVENT.START_PROCESS,
+  PROCESSING_EVENT.PAUSE_PROCESS,
+];
+
 type Row = ReturnType<NonNullable<Service['getCompleteRows']>>[number];
 
 /**
@@ -17,9 +24,11 @@ export class RowJobs {
     /** The numbers of those that have an empty cell. */
     leftOut: '',
     working: '',
+    /** Jobs that some machine is making now: nobody has to prepare their rows again. */
+    underWay: new Set<string>() as ReadonlySet<string>,
   });
   /** The row that the built job makes. */
-  prepared?: { templateId: string; canvasId: string };
+  private prepared?: { templateId: string; canvasId: string; made?: Record<string, string>; isRestart: boolean };
 
   constructor(private readonly contexts: Contexts) {}
 
@@ -34,21 +43,32 @@ export class RowJobs {
 
   /** The table may have changed, or a job have ended while this page was away. */
   async refresh(): Promise<void> {
-    this.takeNext();
+    this.read(this.contexts.appContext.canvasId);
+    const underWay = new Set<string>();
     const { postMessageToMain, commonEventNames } = this.contexts.deviceContext;
     for (const { job } of this.state.rows) {
       if (!job || job.isFinished) continue;
       const known = await postMessageToMain(commonEventNames.GetTaskDetail, job.id);
       if (known?.currentStatus === PROCESSING_EVENT.FINISH_PROCESS) this.finish(job.id);
+      else if (JOB_STATES.includes(known?.currentStatus ?? '')) underWay.add(job.id);
     }
-    this.takeNext();
+    this.state.underWay = underWay;
+    this.read(this.contexts.appContext.canvasId);
   }
 
-  /** Of the canvas that is shown. After its last row all begins anew. */
+  /** Of the canvas that is shown. */
   takeNext(): string | undefined {
     this.read(this.contexts.appContext.canvasId);
-    if (this.state.rows.length && !this.next) this.restart();
     return this.next?.templateId;
+  }
+
+  /** Called before anything waits: meanwhile somebody may change the row. */
+  describe(templateId: string, canvasId: string): NonNullable<RowJobs['prepared']> {
+    const made = this.service.readRow?.(templateId, canvasId);
+    return { templateId, canvasId, made, isRestart: this.finished === this.state.rows.length };
+  }
+  prepare(row: RowJobs['prepared']): void {
+    this.prepared = row;
   }
 
   restart(): void {
@@ -56,8 +76,11 @@ export class RowJobs {
     this.read();
   }
 
+  /** After the last row comes the first one again. Nothing while the last one is being made. */
   get next(): Row | undefined {
-    return this.state.rows.find(({ job }) => !job?.isFinished);
+    const { rows, underWay } = this.state;
+    const left = rows.filter(({ job }) => !job?.isFinished);
+    return left.length ? left.find(({ job }) => !underWay.has(job?.id ?? '')) : rows[0];
   }
   get finished(): number {
     return this.state.rows.filter(({ job }) => job?.isFinished).length;
@@ -72,9 +95,15 @@ export class RowJobs {
   }
 
   begin(jobId: string): void {
-    const { templateId = '', canvasId } = this.prepared ?? {};
+    const { templateId = '', canvasId, made, isRestart } = this.prepared ?? {};
     this.state.working = templateId;
-    if (templateId) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false }, canvasId);
+    if (isRestart) {
+      this.service.restartRows?.(canvasId);
+      // Whoever makes the same piece once more doesn't begin anew again.
+      this.prepared!.isRestart = false;
+    }
+    if (templateId) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
+    this.state.underWay = new Set([...this.state.underWay, jobId]);
     this.read(canvasId);
   }
   finish(jobId: string): void {

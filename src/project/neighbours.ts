@@ -145,7 +145,13 @@ export interface BatchTemplateSide {
   ): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
   /** The numbers of the others, written out. */
   getRowsLeftOut(canvasId?: string): string;
-  noteRowJob(templateId: string, job: { id: string; isFinished: boolean }, canvasId?: string): void;
+  /** What the row has now, for `made` of its job. */
+  readRow(templateId: string, canvasId?: string): Record<string, string>;
+  noteRowJob(
+    templateId: string,
+    job: { id: string; isFinished: boolean; made?: Record<string, string> },
+    canvasId?: string,
+  ): void;
   finishRowJob(jobId: string): void;
   restartRows(canvasId?: string): void;
   /** Shows a row's piece on a canvas of its own to whoever works with it. */

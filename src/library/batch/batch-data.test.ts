@@ -259,6 +259,33 @@ it('keeps with the rows which jobs have made their pieces', async () => {
   expect(jobs()).toEqual([undefined, undefined, undefined]);
 });
 
+it('makes again what was mended, and nothing twice when the mended list is read again', async () => {
+  data.addVar(variable('name'));
+  const tableOf = (...names: string[]): BatchTable =>
+    new Map(
+      names.map((value, order) => [`${Math.random()}`, { order, data: [{ ...createCell(variable('name')), value }] }]),
+    );
+  const made = () =>
+    BatchTemplateService.getCompleteRows()
+      .filter(({ job }) => job?.isFinished)
+      .map(({ order }) => order);
+  const make = (order: number) => {
+    const { templateId } = BatchTemplateService.getCompleteRows()[order];
+    const job = { id: `${order}`, isFinished: false, made: BatchTemplateService.readRow(templateId) };
+    BatchTemplateService.noteRowJob(templateId, job);
+    BatchTemplateService.finishRowJob(`${order}`);
+  };
+  data.replaceTable(tableOf('Anna', 'Ana', 'Ben', 'Cleo'));
+  for (const order of [0, 1, 2]) make(order);
+  const [, [id, row]] = data.tableData.top!;
+  data.recordTable(new Map(data.tableData.top).set(id, { ...row, data: [{ ...row.data[0], value: 'Ina' }] }));
+  expect(made()).toEqual([0, 2]);
+  data.replaceTable(tableOf('Zoe', 'Ben', 'Ina', 'Anna', 'Anna', 'Cleo'));
+  expect(made()).toEqual([1, 3]);
+  data.replaceTable(tableOf('Anna', 'Paul', 'Quentin', 'Rosa'));
+  expect(made()).toEqual([]);
+});
+
 it('exports files under names of their own', async () => {
   const variables = [variable('Logo', 'BITMAP'), variable('logo', 'BITMAP')];
   const cells = variables.map(own => withContent(createCell(own), toContent(PIXEL)!));

@@ -21,7 +21,16 @@ import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
-import { shownCells, writeRowNumbers, type BatchRow, type RowJob, type SourceData } from './data/table';
+import {
+  isAsMade,
+  readContents,
+  shownCells,
+  writeRowNumbers,
+  type BatchRow,
+  type RowContents,
+  type RowJob,
+  type SourceData,
+} from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
 /** True while the wizard is shown. */
@@ -107,9 +116,15 @@ export class BatchTemplateService {
     const known = new Set(varList.map(({ id }) => id));
     // A variable that the table doesn't know yet shows the template's own content.
     const isFull = (row: BatchRow) => shownCells(row).every(({ varID, value }) => value || !known.has(varID));
-    return [...(varList.length ? (tableData?.top ?? []) : [])].flatMap(([templateId, row], order) =>
-      isFull(row) ? { templateId, order, job: rowJobs?.get(templateId) } : [],
-    );
+    return [...(varList.length ? (tableData?.top ?? []) : [])].flatMap(([templateId, row], order) => {
+      const job = rowJobs?.get(templateId);
+      return isFull(row) ? { templateId, order, job: job && isAsMade(row, job) ? job : undefined } : [];
+    });
+  }
+  /** Kept with the row's job, to know later whether its piece is as the table wants it. */
+  static readRow(templateId: string, canvasId = QCanvasManager.id): RowContents {
+    const row = this.#data.get(canvasId)?.tableData.top?.get(templateId);
+    return row ? readContents(row) : {};
   }
 
   /** The numbers of the others, as people write them: “2, 4–6”. */
@@ -131,10 +146,13 @@ export class BatchTemplateService {
   }
   /** Its piece is made, whichever canvas is shown now. */
   static finishRowJob(jobId: string): void {
-    for (const data of this.#data.values()) {
-      const [templateId, job] = [...data.rowJobs].find(([, { id, isFinished }]) => id === jobId && !isFinished) ?? [];
-      if (job) this.#changeRowJobs(data, [...data.rowJobs, [templateId!, { ...job, isFinished: true }]]);
-    }
+    const isMeant = ({ id, isFinished }: RowJob) => id === jobId && !isFinished;
+    for (const data of this.#data.values())
+      if ([...data.rowJobs.values()].some(isMeant))
+        this.#changeRowJobs(
+          data,
+          [...data.rowJobs].map(([id, job]) => [id, isMeant(job) ? { ...job, isFinished: true } : job]),
+        );
   }
   /** All pieces once more. */
   static restartRows(canvasId = QCanvasManager.id): void {

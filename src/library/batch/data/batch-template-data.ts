@@ -7,7 +7,7 @@ import { markProjectChanged } from '@/project/project-status';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
 import { TableHistory } from './table-history';
-import { copyTable, type BatchTable, type BatchVariable, type RowJob } from './table';
+import { copyTable, takeJobsOver, type BatchTable, type BatchVariable, type RowJob } from './table';
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
@@ -165,6 +165,11 @@ export class BatchTemplateData {
   recordTable(table: BatchTable): void {
     this.tableData.record(table);
     this.updateProjectTabChanged();
+  }
+  /** A table that was read from a file. */
+  replaceTable(table: BatchTable): void {
+    this.rowJobs = takeJobsOver(this.rowJobs, this.tableData.top ?? new Map(), table);
+    this.recordTable(table);
   }
   undoTable(): void {
     this.tableData.undo();

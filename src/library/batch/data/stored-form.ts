@@ -13,6 +13,7 @@ import {
   type BatchCell,
   type BatchTable,
   type BatchVariable,
+  type RowContents,
   type RowJob,
   type SourceData,
 } from './table';
@@ -122,7 +123,8 @@ const nextTurn = () => new Promise(resolve => setTimeout(resolve));
 
 function readJob(job: unknown): RowJob | undefined {
   if (!isPlainRecord(job) || typeof job.id !== 'string') return undefined;
-  return { id: job.id, isFinished: job.isFinished === true };
+  const { id, isFinished, made } = job;
+  return { id, isFinished: isFinished === true, ...(isPlainRecord(made) && { made: made as RowContents }) };
 }
 
 export interface ReadBatch {

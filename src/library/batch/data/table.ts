@@ -1,3 +1,4 @@
+import { groupBy, sortBy } from 'lodash-es';
 import { varSourceType, type ETableRowOrigin } from '../names';
 import { fileManagerInstance, inBackground } from './cell-files';
 import { toContent, type Content } from './contents';
@@ -57,7 +58,11 @@ export interface BatchRow {
 export interface RowJob {
   id: string;
   isFinished: boolean;
+  /** What the row had then. */
+  made?: RowContents;
 }
+/** By variable: the text, or how large the file is. */
+export type RowContents = Record<string, string>;
 
 /** Rows by id, in their order. Whoever holds one may not change it: states of the history share them. */
 export type BatchTable = Map<string, BatchRow>;
@@ -119,6 +124,43 @@ export function alignTable(table: BatchTable, seed: readonly BatchCell[]): Batch
 }
 
 export const shownCells = (row: BatchRow): BatchCell[] => row.data.filter(({ isDeleted }) => !isDeleted);
+
+export const readContents = (row: BatchRow): RowContents =>
+  Object.fromEntries(
+    shownCells(row).map(({ varID, type, value, currentFile }) => [
+      varID,
+      hasFile(type) ? String(currentFile?.size ?? 0) : value,
+    ]),
+  );
+
+/** Whoever mends a row wants its piece again. What variables have come or gone since doesn't matter. */
+export const isAsMade = (row: BatchRow, { made = {} }: RowJob): boolean =>
+  Object.entries(readContents(row)).every(([id, content]) => !Object.hasOwn(made, id) || made[id] === content);
+
+/**
+ * A list that was mended elsewhere comes with new rows: those that are as before take their jobs over. Less than half of
+ * them is another list, of which nothing is made yet; and a series that was complete begins anew.
+ */
+export function takeJobsOver(
+  jobs: ReadonlyMap<string, RowJob>,
+  before: BatchTable,
+  after: BatchTable,
+): ReadonlyMap<string, RowJob> {
+  const keyOf = (row: BatchRow) => JSON.stringify(readContents(row));
+  const isMade = ([id, row]: [string, BatchRow]) => Boolean(jobs.get(id)?.isFinished && isAsMade(row, jobs.get(id)!));
+  if ([...before].every(isMade)) return jobs;
+  // Of rows that are alike, those come first that are made.
+  const known = groupBy(
+    sortBy([...before], entry => !isMade(entry)),
+    ([, row]) => keyOf(row),
+  );
+  const same = [...after].flatMap(([id, row]) => {
+    const former = known[keyOf(row)]?.shift();
+    return former ? [[id, jobs.get(former[0])] as const] : [];
+  });
+  if (same.length * 2 < before.size) return jobs;
+  return new Map([...jobs, ...same.flatMap(([id, job]) => (job ? [[id, job] as const] : []))]);
+}
 
 /** From their places in the table: “2, 4–6”. */
 export function writeRowNumbers(orders: readonly number[]): string {

@@ -123,7 +123,7 @@ export function useBatchTable(data: BatchTemplateData) {
       if (id && rows.value.length > 1) change(table => table.delete(id));
     },
     replace(table: BatchTable): void {
-      data.recordTable(table);
+      data.replaceTable(table);
       select(0);
     },
   };
