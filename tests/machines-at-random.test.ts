@@ -2,10 +2,12 @@ import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 import { Bench, CableSite, Computer, NetworkSite, pause, type Site, type State } from './helpers/benches';
+import { canMount } from './helpers/lying-drive';
 import { network } from './helpers/own-network';
 import { inRandomRounds, type Random } from './helpers/random';
+import { smallDisk } from './helpers/small-disk';
 
-const here = new Computer('here');
+const here = new Computer('here', canMount ? smallDisk(600) : undefined);
 const there = new Computer('there');
 const cable = new CableSite('Workshop', 'Marlo');
 const air = new NetworkSite('Cellar', 'KM610', `${network}.2`);
@@ -42,6 +44,7 @@ afterAll(async () => {
     await site.dispose();
     site.machine.dispose();
   }
+  here.disk?.remove();
 });
 
 const at = (site: Site) => benches.filter(bench => bench.isOpen && bench.site === site);
@@ -257,6 +260,16 @@ const deeds: Record<string, Deed> = {
       await waitFor(areConnected(site), `the return of ${bench.name}`, 60_000);
     },
   },
+  'cut the connection while the disk is full': {
+    when: ANY,
+    onPage: true,
+    if: ({ site, computer }) => Boolean(computer.disk) && mayBeLost(site),
+    async run(bench, random) {
+      const disk = bench.computer.disk!;
+      disk.fill();
+      await deeds['cut the connection'].run(bench, random).finally(disk.makeRoom);
+    },
+  },
   'crash the page': {
     when: ANY,
     onPage: true,
@@ -289,11 +302,8 @@ const deeds: Record<string, Deed> = {
   'crash the tab bar': {
     when: ANY,
     async run({ computer }) {
-      // One that dies again at once stays down.
-      await pause(Math.max(0, computer.crashedAt + 6000 - performance.now()));
       const begin = () => document.getElementById('taskListButton') && performance.timeOrigin;
       const before = await (await computer.tabBar()).evaluate(begin);
-      computer.crashedAt = performance.now();
       await computer.app.crash('common');
       const isNew = async () => {
         const now = await (await computer.tabBar()).evaluate(begin).catch(() => null);

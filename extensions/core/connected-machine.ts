@@ -59,9 +59,10 @@ export class ConnectedMachine extends BaseExtension {
     const connectList = this.getConnectList({ id: connectIdentity, type });
     this.deviceInfo = { connectList };
     const table = this.contexts.appContext.indexedDBWrapper;
-    const shouldShowGuide = (await table.get(this.usedInstanceId))?.shouldShowGuide ?? true;
+    const used = await table.get(this.usedInstanceId).catch(notKept);
+    const shouldShowGuide = used?.shouldShowGuide ?? true;
     this.deviceInfo = { shouldShowGuide };
-    await this.updateUsedDevice({
+    await this.remember({
       extId,
       snCode,
       productID,
@@ -80,7 +81,7 @@ export class ConnectedMachine extends BaseExtension {
     const newName = await this.machine!.ask('name').catch(() => name);
     if (newName && newName !== name) {
       this.deviceInfo = { name: newName };
-      await this.updateUsedDevice({ name: newName });
+      await this.remember({ name: newName });
     }
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
@@ -151,6 +152,11 @@ export class ConnectedMachine extends BaseExtension {
     await this.contexts.appContext.indexedDBWrapper.add({ instanceId: this.usedInstanceId, ...fields, updateTime });
   }
 
+  /** A full disk takes no note. That keeps nobody from a machine, least of all from one that works. */
+  private async remember(fields: Values): Promise<void> {
+    await this.updateUsedDevice(fields).catch(notKept);
+  }
+
   override async initDeviceInfo(): Promise<void> {
     if (!this.machine || !this.connected) return;
     const { name, version } = await this.machine.facts();
@@ -197,7 +203,7 @@ export class ConnectedMachine extends BaseExtension {
     try {
       if (!isNetworkMachine(way)) await this.noteUpdate(way);
       await installFirmware(contexts, way, { image, modelId: this.id, onProgress });
-      await this.updateUsedDevice({ unfinishedUpdate: null });
+      await this.remember({ unfinishedUpdate: null });
       reactiveData.unfinishedUpdate = undefined;
     } finally {
       reactiveData.isUpdatingFirmware = false;
@@ -342,5 +348,7 @@ export class ConnectedMachine extends BaseExtension {
     this.contexts.appContext.showMessage({ contentI18nKey, type: 'warning', instanceId: this.instanceId });
   }
 }
+
+const notKept = (error: unknown) => void console.warn('=> used machine', error);
 
 const finishTime = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });

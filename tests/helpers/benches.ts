@@ -3,6 +3,7 @@ import { App, waitFor } from '../app';
 import { Maker } from './maker';
 import type { Random } from './random';
 import { findModelInCopy, hasDrawingInCopy } from './recovery-copy';
+import type { smallDisk } from './small-disk';
 
 /** So slow that no job ends by itself. */
 const SLOW = 0.001;
@@ -18,9 +19,12 @@ export type Press = 'click' | 'doubleClick';
 /** One that runs the application. */
 export class Computer {
   app!: App;
-  crashedAt = -Infinity;
 
-  constructor(readonly name: string) {}
+  constructor(
+    readonly name: string,
+    /** Holds its data, and may be full. */
+    readonly disk?: ReturnType<typeof smallDisk>,
+  ) {}
 
   tabBar = () => this.app.view('common');
 
@@ -185,7 +189,8 @@ export class Bench {
     const { site, computer } = this;
     // Only one computer has the cables.
     process.env.LOOMWORK_SERIAL_PORTS = '/nowhere';
-    this.maker = await Maker.start(site instanceof CableSite ? { cable: site.side } : {});
+    const cable = site instanceof CableSite ? site.side : undefined;
+    this.maker = await Maker.start({ cable, dataFolder: computer.disk?.folder });
     computer.app = this.maker.app;
     await this.maker.draw('M50 50H60V60H50Z');
     await this.maker.connect(site.name, site.type === 'WIFI' ? 'Wi-Fi' : undefined);

@@ -62,7 +62,7 @@ async function openTabProject(): Promise<void> {
   try {
     const tab = await readOwnTab();
     // Only now: machines may have come while the page waited for its tab.
-    await neighbours.device.updateUsedDevices?.();
+    await neighbours.device.updateUsedDevices?.().catch(error => logger.warn('=> used machines', error));
     if (!tab) return;
     const { name, url = '', source, payload } = tab;
     const type = (await findLostWork(tab)) ? FileType.CACHE : (tab.type ?? FileType.NEW);
