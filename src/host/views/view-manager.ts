@@ -21,7 +21,7 @@ export interface CreateViewOptions extends FloatingViewOptions {
 const RECOVER_DELAY = 100;
 /** The longest that the other views wait for the tab bar. */
 const HEAD_START = 2000;
-/** A page that dies again this soon stays down, or it would die for ever. */
+/** A page that dies again this soon comes back only then, or it would do nothing but die and begin. */
 const RELOAD_PAUSE = 5000;
 /** How long a page may take to write what its user has not saved. */
 const KEEP_LIMIT = 5000;
@@ -342,9 +342,16 @@ export class ViewManager implements ViewHost {
     if (['project', 'embed-page'].includes(view.name)) {
       this.commonView?.tell('BrowserViewGone', { id: view.id });
       view.loadURL(PAGES.crash);
-    } else if (Date.now() - (this.reloadedAt.get(view.id) ?? 0) > RELOAD_PAUSE) {
-      this.reloadedAt.set(view.id, Date.now());
-      view.reload();
-    }
+    } else this.bringBack(view);
+  }
+
+  /** Without the tab bar nobody reaches another project, nor the list of jobs. */
+  private bringBack(view: PageView) {
+    const now = performance.now();
+    const due = Math.max(now, (this.reloadedAt.get(view.id) ?? -Infinity) + RELOAD_PAUSE);
+    this.reloadedAt.set(view.id, due);
+    const reload = () => this.views.get(view.id) === view && !view.isAlive && view.reload();
+    if (due > now) setTimeout(reload, due - now);
+    else reload();
   }
 }
