@@ -70,7 +70,12 @@ export class JsonStore<T = unknown> {
     } catch {
       // Kept beside, below.
     }
-    renameSync(this.file, `${this.file}.damaged-${Date.now()}`);
+    try {
+      renameSync(this.file, `${this.file}.damaged-${Date.now()}`);
+    } catch (error) {
+      // Whoever starts without a right to write there is told so.
+      console.error('=> damaged store', this.file, error);
+    }
     return {};
   }
 }

@@ -10,6 +10,7 @@ import { launchBrowser, type RunningBrowser } from './shell/launch-browser';
 import { profileIsFree } from './shell/profile-is-free';
 import { hasSwitch, switchValue } from './start-arguments';
 import { tryToKeepData } from './start-failure';
+import { toSize } from './views/bounds';
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -56,7 +57,7 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
   if (!executable) return undefined;
   const socket = new PageSocket();
   const port = await socket.listen();
-  const size = new JsonStore<OpenedBrowser['size']>(settingsFile).get('lastMainSize') ?? { width: 1440, height: 900 };
+  const size = toSize(new JsonStore(settingsFile).get('lastMainSize')) ?? { width: 1440, height: 900 };
   const startFailure = tryToKeepData();
   const profile = startFailure ? passingProfile() : `${paths.userData}/browser`;
   await profileIsFree(profile);

@@ -3,7 +3,7 @@ import type { JsonStore } from './json-store';
 import { PAGES } from './page-table';
 import type { PageServer } from './page-server';
 import type { Shell } from './shell/shell';
-import type { Size } from './views/bounds';
+import { toSize, type Size } from './views/bounds';
 import { PageView } from './views/page-view';
 import { ViewManager } from './views/view-manager';
 
@@ -58,15 +58,20 @@ export class WindowManager {
   async createMain(): Promise<void> {
     this.viewManager.setup();
     await this.shell.whenReady();
-    await this.placeMain();
-    if (this.store.get('lastMainIsMaximized')) await this.shell.setWindowState('maximized');
+    try {
+      await this.placeMain();
+      if (this.store.get('lastMainIsMaximized')) await this.shell.setWindowState('maximized');
+    } catch (error) {
+      // The system may have given the window another state meanwhile. It has a place all the same.
+      console.warn('=> window place', error);
+    }
     this.hasMain = true;
     this.resized(this.shell.size);
   }
 
   private async placeMain() {
     const { size: given, workArea } = this.shell;
-    const last = this.store.get<Size>('lastMainSize');
+    const last = toSize(this.store.get('lastMainSize'));
     console.log('lastMainSize: ', last);
     // Without a display there is no work area to go by. Where there is one, the system has made room on a smaller one.
     const isTooLarge = last && exceeds(last, workArea) && !exceeds(given, workArea);
@@ -75,7 +80,7 @@ export class WindowManager {
     if (this.isHeadless) return;
     const place = await this.shell.getWindow();
     // The display where it stood may have gone.
-    if (last && isInReach(place, workArea)) return;
+    if (place.state !== 'normal' || (last && isInReach(place, workArea))) return;
     const middle = {
       x: workArea.x + Math.max(0, Math.round((workArea.width - place.width) / 2)),
       y: workArea.y + Math.max(0, Math.round((workArea.height - place.height) / 2)),

@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { SHELL_ORIGIN } from '@/protocol/shell-page';
+import { replaceFileSync } from '../files/replace-file';
 import { BrowserConnection } from './browser-connection';
 import { lastPlace } from './last-place';
 import { systemLanguages } from './system-languages';
@@ -40,11 +41,19 @@ const ownNames = (port: number) => [
   'MAP *.loomwork.localhost ~NOTFOUND',
 ];
 
-const prepareProfile = (profile: string) => {
-  const folder = join(profile, 'Default');
-  if (existsSync(join(folder, 'Preferences'))) return;
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, 'Preferences'), JSON.stringify(preferences));
+/** The browser begins anew with its own preferences where a crash has left half a file. */
+export const prepareProfile = (profile: string): void => {
+  const file = join(profile, 'Default/Preferences');
+  let kept: Partial<typeof preferences> | undefined;
+  try {
+    kept = JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    // There is none yet, or nothing that the browser could read either.
+  }
+  if (kept?.download?.prompt_for_download) return;
+  mkdirSync(dirname(file), { recursive: true });
+  const download = { ...kept?.download, ...preferences.download };
+  replaceFileSync(file, JSON.stringify({ ...preferences, ...kept, download }));
 };
 
 const headlessSwitches = ['--headless=new', '--mute-audio', '--use-angle=swiftshader'];

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { getViewBounds, placeCards } from './bounds';
+import { getViewBounds, placeCards, toSize } from './bounds';
 import { besidePanel, resolveSize } from './floating-view';
 
 const size = { width: 1200, height: 800 };
@@ -12,6 +12,17 @@ it.each([
   ['project', { x: 0, y: 40, width: 1200, height: 760 }],
   ['toString', undefined],
 ])('%s', (name, bounds) => expect(getViewBounds(name, size)).toEqual(bounds));
+
+it.each([
+  [
+    { width: 1439.6, height: 900 },
+    { width: 1440, height: 900 },
+  ],
+  [{ width: -5, height: 900 }, undefined],
+  [{ width: 1440, height: '900' }, undefined],
+  [null, undefined],
+  ['large', undefined],
+])('takes %j from a file of settings as %j', (kept, size) => expect(toSize(kept)).toEqual(size));
 
 it('never gives a negative height', () => {
   expect(getViewBounds('project', { width: 100, height: 30 })?.height).toBe(0);

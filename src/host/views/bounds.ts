@@ -11,6 +11,13 @@ export interface Size {
   height: number;
 }
 
+/** What a file has kept as a window's size, if it is one: the browser refuses anything else. */
+export const toSize = (kept: unknown): Size | undefined => {
+  const { width, height } = (kept ?? {}) as Partial<Size>;
+  const isSize = [width, height].every(side => Number.isFinite(side) && side! >= 1 && side! < 1e5);
+  return isSize ? { width: Math.round(width!), height: Math.round(height!) } : undefined;
+};
+
 type Rule = (size: Size & { winWidth: number }) => Bounds;
 
 const whole: Rule = ({ width, height }) => ({ x: 0, y: 0, width, height });
