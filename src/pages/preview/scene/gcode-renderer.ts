@@ -56,6 +56,12 @@ export class GCodeRenderer {
     this.ground = [bgColor >>> 16, (bgColor >>> 8) & 255, bgColor & 255];
     this.camera = new GCodeCamera(size);
     this.resize(size, ratio);
+    // A graphics process that has crashed takes what was shown along.
+    canvas.addEventListener('contextrestored', () => {
+      this.kept = this.shown = undefined;
+      this.picture.raster.touch();
+      this.changeView();
+    });
   }
 
   resize(size: Size, ratio = this.ratio): void {
