@@ -4,6 +4,7 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { diskFull } from '@/project/document/why-not-saved';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useExtraAppStore } from '@/project/stores/panel-stores';
@@ -39,7 +40,10 @@ export function useStartJob() {
     } catch (error) {
       failure = (error ?? {}) as { key?: TextKey };
       logger.error('=> process', error);
-      useMessageStore().pushMessage({ type: 'error', contentI18nKey: failure.key ?? 'device.job.not_built' });
+      useMessageStore().pushMessage({
+        type: 'error',
+        contentI18nKey: failure.key ?? diskFull(error) ?? 'device.job.not_built',
+      });
     } finally {
       isBusy.value = false;
       const elements = useEditorStore().allDisplays;

@@ -1,6 +1,7 @@
 import { gtmGenerateGCode, trackEstimatedTime } from '@/platform/analytics/device-events';
 import { startInactiveSpanSentry } from '@/platform/analytics/error-reports';
 import { logger } from '@/platform/logger';
+import { diskFull } from '@/project/document/why-not-saved';
 import type { BuildResult } from '@/project/device-extension';
 import { machine } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
@@ -73,7 +74,7 @@ export async function buildJob(
     return { code };
   } catch (error) {
     logger.error('=> calculateGcode', error);
-    if (isWanted()) update({ buildFailure: reasonOf(error) || UNKNOWN });
+    if (isWanted()) update({ buildFailure: diskFull(error) ?? (reasonOf(error) || UNKNOWN) });
     throw error;
   } finally {
     span.end();

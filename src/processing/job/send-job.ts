@@ -4,6 +4,7 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { validate } from '@/platform/uuid';
 import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
+import { diskFull } from '@/project/document/why-not-saved';
 import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import { hasOwnJob, machine, processStatusOf, untilDisconnected } from '../machine';
@@ -104,7 +105,10 @@ export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: bool
       ext.hasUploadGcode = false;
       logger.error('=> upload', error);
       if (!isCancel(error))
-        useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'device.process.gcode_upload_fail' });
+        useMessageStore().pushMessage({
+          type: 'error',
+          contentI18nKey: diskFull(error) ?? 'device.process.gcode_upload_fail',
+        });
     }
     throw error;
   } finally {

@@ -1,10 +1,11 @@
 import { isSilence } from '@/protocol/silent-drives';
 import type { TextKey } from '@/texts/text-keys';
 
+const FULL = 'editor.project.not_saved.full';
 const reasons: Record<string, TextKey> = {
-  ENOSPC: 'editor.project.not_saved.full',
-  EDQUOT: 'editor.project.not_saved.full',
-  QuotaExceededError: 'editor.project.not_saved.full',
+  ENOSPC: FULL,
+  EDQUOT: FULL,
+  QuotaExceededError: FULL,
   EROFS: 'editor.project.not_saved.protected',
   EACCES: 'editor.project.not_saved.protected',
   EPERM: 'editor.project.not_saved.protected',
@@ -18,3 +19,6 @@ export function whyNotSaved(error: unknown): TextKey | undefined {
   const { code, name } = Object(error) as { code?: string; name?: string };
   return reasons[code ?? ''] ?? reasons[name ?? ''];
 }
+
+/** Only where that is the reason: of a job, also the machine's port may be gone or forbidden. */
+export const diskFull = (error: unknown): TextKey | undefined => (whyNotSaved(error) === FULL ? FULL : undefined);
