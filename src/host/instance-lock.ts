@@ -71,7 +71,7 @@ export const requestInstanceLock = async (
       );
       server.listen(path, () => resolve(true));
     });
-  for (const end = Date.now() + PATIENCE; Date.now() < end;) {
+  for (const end = performance.now() + PATIENCE; performance.now() < end;) {
     if (await listen()) {
       server.unref();
       // Closing takes the socket's file away.

@@ -8,12 +8,12 @@ import { useProjectStorage } from '@/recovery/project-storage';
 
 /** So long the user has to rest before the page may draw a cover by itself. */
 const REST = 4000;
-let usedAt = 0;
+let usedAt = -Infinity;
 for (const kind of ['pointermove', 'pointerdown', 'wheel', 'keydown'])
-  globalThis.addEventListener?.(kind, () => void (usedAt = Date.now()), { capture: true, passive: true });
+  globalThis.addEventListener?.(kind, () => void (usedAt = performance.now()), { capture: true, passive: true });
 
 /** A large drawing's cover stops the page for a moment: nobody may be at work with it then, and no machine. */
-export const isCoverWelcome = (): boolean => Date.now() - usedAt > REST && !neighbours.device.hasProcessing;
+export const isCoverWelcome = (): boolean => performance.now() - usedAt > REST && !neighbours.device.hasProcessing;
 
 /** The cloud has changes that its cover doesn't show. */
 let isOld = false;

@@ -39,14 +39,14 @@ export class CloudSyncQueueExecutor {
 
   /** Runs at once what would have its turn later. */
   async tick(): Promise<void> {
-    if (this.#queueRunStatus || Date.now() < this.#restsUntil) return;
+    if (this.#queueRunStatus || performance.now() < this.#restsUntil) return;
     this.#queueRunStatus = true;
     try {
       const result = await this.run();
       this.#failures = result === 'failing' ? this.#failures + 1 : 0;
       // After a failure the pauses grow.
       const pause = this.#failures ? this.interval * 2 ** (this.#failures - 1) : 0;
-      this.#restsUntil = Date.now() + Math.min(pause, LONGEST_PAUSE);
+      this.#restsUntil = performance.now() + Math.min(pause, LONGEST_PAUSE);
       if (result === 'stopped' || !this.hasWork()) this.stopListener();
     } finally {
       this.#queueRunStatus = false;

@@ -331,8 +331,8 @@ it('draws a cover by itself only while nobody is at work, and sends it once', as
   draw(rectangle('a'));
   await firstUploadProject('upload');
   const saves = () => online.simulator.requests.filter(({ method }) => method === 'PUT').length;
-  const start = Date.now();
-  const now = vi.spyOn(Date, 'now').mockReturnValue(start);
+  const start = performance.now();
+  const now = vi.spyOn(performance, 'now').mockReturnValue(start);
   window.dispatchEvent(new Event('pointermove'));
   draw(rectangle('b'));
   await useCloudStorageActionStore().flush();

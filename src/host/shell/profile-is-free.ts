@@ -13,7 +13,11 @@ const isRunning = (pid: number) => {
 
 /** The browser that a killed host has left behind takes a moment to end; a new one would give way to it until then. */
 export const profileIsFree = async (profile: string): Promise<void> => {
-  for (const end = Date.now() + PATIENCE; Date.now() < end; await new Promise(done => setTimeout(done, 50))) {
+  for (
+    const end = performance.now() + PATIENCE;
+    performance.now() < end;
+    await new Promise(done => setTimeout(done, 50))
+  ) {
     // "computer-process"; the system of Windows has no such link, and no need for it.
     const owner = await readlink(join(profile, 'SingletonLock')).catch(() => '');
     const pid = Number(owner.split('-').at(-1));

@@ -26,7 +26,7 @@ export class PreparedView {
   /** Under the id of the tab that will come next. */
   prepare(id: string): void {
     if (this.isOver || !hasMemory()) return this.discard();
-    this.wantedUntil = Date.now() + LONGEST_WAIT;
+    this.wantedUntil = performance.now() + LONGEST_WAIT;
     if (this.view?.id === id) return;
     this.discard();
     console.log('=> prepare view', id);
@@ -34,7 +34,7 @@ export class PreparedView {
     this.view.raised = 0;
     this.view.init();
     this.watch = setInterval(
-      () => (Date.now() > this.wantedUntil || !hasMemory()) && this.discard(),
+      () => (performance.now() > this.wantedUntil || !hasMemory()) && this.discard(),
       LOOK_AT_MEMORY,
     ).unref();
   }

@@ -94,11 +94,11 @@ export const useProcessingStore = defineStore('processing', () => {
     if (!ext || !record) return;
     const { instanceId } = ext;
     if (!record.timer) {
-      let reportedAt = 0;
+      let reportedAt = -Infinity;
       record.timer = useTimer(value => {
         const current = data[instanceId];
-        if (!current || Date.now() - reportedAt < REPORT_INTERVAL) return;
-        reportedAt = Date.now();
+        if (!current || performance.now() - reportedAt < REPORT_INTERVAL) return;
+        reportedAt = performance.now();
         current.timeUse = value;
         const { taskId: id, hasGenerateTotalTime: totalTime } = current;
         const report = { id, timeUse: value, totalTime, countTime: getCountTime(ext) };

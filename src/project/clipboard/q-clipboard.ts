@@ -34,7 +34,7 @@ const LONGEST_WAY = 1000;
 
 /** While tabs come and go, a page gets keys a moment before the browser lets it touch the clipboard. */
 async function getFocus(): Promise<void> {
-  for (let end = Date.now() + LONGEST_WAY; !document.hasFocus() && Date.now() < end;) await delay(20);
+  for (let end = performance.now() + LONGEST_WAY; !document.hasFocus() && performance.now() < end;) await delay(20);
 }
 
 /** The system clipboard. Own content travels as HTML. */

@@ -110,7 +110,7 @@ export class TabCloser {
       void this.hasAnswered(ports.confirmSave(id, choice, this.limit));
       return false;
     }
-    closing.savingSince = Date.now();
+    closing.savingSince = performance.now();
     // A save may wait for the user, who chooses a file; throwing changes away may not.
     const limit = choice === SaveProjectType.NO ? this.limit : 0;
     const done = ports.confirmSave(id, choice, limit).then(
@@ -129,8 +129,8 @@ export class TabCloser {
 
   /** The user asks again for a tab that has been saving for long: maybe its project hangs. */
   private hurry(id: string, closing: Closing): void {
-    if (!closing.savingSince || Date.now() - closing.savingSince < this.limit) return;
-    closing.savingSince = Date.now();
+    if (!closing.savingSince || performance.now() - closing.savingSince < this.limit) return;
+    closing.savingSince = performance.now();
     void this.force(id).then(isForced => isForced && closing.released.resolve());
   }
 

@@ -37,7 +37,7 @@ export function useTaskList() {
   /** Jobs whose machine stays away are given up. */
   const seenConnected = new Map<string, number>();
   useIntervalFn(() => {
-    const now = Date.now();
+    const now = performance.now();
     for (const { id, currentStatus } of processingTasks.value) {
       const last = seenConnected.get(id);
       const isLost = currentStatus === PROCESSING_EVENT.DISCONNECT;
