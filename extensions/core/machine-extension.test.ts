@@ -12,12 +12,16 @@ let ext: MachineExtension;
 
 const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/' };
 const contexts = {
-  appContext: { utils: { taskManager: { tempTask: task, getTask: () => task } } },
+  appContext: {
+    indexedDBWrapper: { add: async () => {} },
+    utils: { taskManager: { tempTask: task, getTask: () => task } },
+  },
   deviceContext: {
     appDataPath: '/data',
     commonEventNames: {},
     deviceService: {},
-    fileHelper: { calculateMd5: async () => 'md5', exactWriteFile: async () => {} },
+    fs: { ensureDir: async () => {} },
+    fileHelper: { calculateMd5: async () => 'md5', exactWriteFile: async () => {}, removeFile: async () => {} },
     postMessageToMain: async () => {},
     uploadGcode: ({ url, onCancel }: { url: string; onCancel?: (stop: () => void) => void }) =>
       new Promise<void>((arrive, fail) => {
@@ -108,4 +112,13 @@ it('doesn’t take what another machine says at its last port for its own', () =
   ext.onDisconnect();
   say('IDLE', '');
   expect(ext.deviceInfo).toMatchObject({ currentStatus: 'DISCONNECT', taskId: 'job' });
+});
+
+it('ends framing before the machine gets new firmware', async () => {
+  ext.deviceCmdParsing(`${COMMAND.status} {"status":"FRAME_WORKING","taskId":"","progress":0,"time":0}`);
+  const updated = ext.updateFirmware(new Uint8Array(), () => {});
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  expect(commands.at(-1)).toBe('stop');
+  transfers[0].arrive();
+  await updated;
 });

@@ -242,6 +242,12 @@ export class MachineExtension extends JobBuilder {
     await this.steer('stop');
   }
 
+  /** A head that shows the way round a job couldn't be stopped any more. */
+  override async updateFirmware(...how: Parameters<JobBuilder['updateFirmware']>): Promise<void> {
+    if (this.isFraming) await this.steer('stop');
+    await super.updateFirmware(...how);
+  }
+
   /** Through the host, which goes on where this page ends, and brakes also when the machine is just away. */
   private async steer(name: OrderName, taskId = this.deviceInfo.taskId): Promise<void> {
     const { connectIdentity } = this.deviceInfo;
