@@ -84,6 +84,13 @@ describe('writing', () => {
   });
 });
 
+// The system itself gives this file in small pieces.
+it.runIf(process.platform === 'linux')('reads as much as was asked for from what gives less at once', async () => {
+  const page = { viewId: '', viewName: '', send: () => {}, onGone: () => {} };
+  const part = await operationsFor(page).readPart('/proc/kallsyms', 0, 50_000);
+  expect(Buffer.compare(part, readFileSync('/proc/kallsyms').subarray(0, 50_000))).toBe(0);
+});
+
 describe('G-code files', () => {
   it('keeps a tool change only in the last file, and other codes everywhere', async () => {
     const files = [file('1', 'M6 T1\nM62 P1\nG1 X1'), file('2', 'M6 T2\n')];

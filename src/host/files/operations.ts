@@ -77,8 +77,12 @@ export const operationsFor = (context: RequestContext): Operations => ({
   readPart: async (path, start, length) => {
     const file = await open(path);
     try {
-      const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(length), 0, length, start);
-      return asBytes(buffer.subarray(0, bytesRead));
+      const part = Buffer.allocUnsafe(length);
+      let size = 0;
+      // A drive that has trouble gives less than it was asked for, and only nothing means the end.
+      for (let read = -1; read !== 0 && size < length; size += read)
+        read = (await file.read(part, size, length - size, start + size)).bytesRead;
+      return asBytes(part.subarray(0, size));
     } finally {
       await file.close();
     }
