@@ -393,9 +393,9 @@ export class AppManager {
   }
 
   private async end(code: number, last?: () => void) {
-    this.store.flush();
-    await this.shell?.quit();
-    this.pageStorage.flush();
+    await Promise.all([this.store.flush(), this.shell?.quit()]);
+    // Pages keep things until they end.
+    await this.pageStorage.flush();
     this.server.close();
     console.log('=> app quit', { exitCode: code });
     last?.();

@@ -1,6 +1,7 @@
-import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { readFileSync, renameSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { replaceFileSync } from './files/replace-file';
+import { replaceFile } from './files/replace-file';
 
 const SAVE_DELAY = 50;
 /** A disk that was full may have room by then. */
@@ -10,6 +11,7 @@ const NEXT_TRY = 10_000;
 export class JsonStore<T = unknown> {
   private values: Map<string, T>;
   private timer: NodeJS.Timeout | undefined;
+  private writing = Promise.resolve();
 
   constructor(private readonly file: string) {
     this.values = new Map(Object.entries(this.read()));
@@ -38,22 +40,29 @@ export class JsonStore<T = unknown> {
     return Object.fromEntries(this.values);
   }
 
-  /** Writes at once what still waits. */
-  flush(): void {
-    if (!this.timer) return;
-    clearTimeout(this.timer);
-    this.timer = undefined;
+  /** Settles when the disk has all of it, or has refused it. */
+  flush(): Promise<void> {
+    if (this.timer) {
+      clearTimeout(this.timer);
+      this.timer = undefined;
+      this.writing = this.writing.then(() => this.write());
+    }
+    return this.writing;
+  }
+
+  /** While a slow disk takes it, orders go to machines. */
+  private async write(): Promise<void> {
     try {
-      mkdirSync(dirname(this.file), { recursive: true });
-      replaceFileSync(this.file, JSON.stringify(this.all()), 0o600);
+      await mkdir(dirname(this.file), { recursive: true });
+      await replaceFile(this.file, JSON.stringify(this.all()), 0o600);
     } catch (error) {
       console.error('=> store not written', this.file, error);
-      this.timer = setTimeout(() => this.flush(), NEXT_TRY).unref();
+      this.timer ??= setTimeout(() => void this.flush(), NEXT_TRY).unref();
     }
   }
 
   private saveSoon() {
-    this.timer ??= setTimeout(() => this.flush(), SAVE_DELAY);
+    this.timer ??= setTimeout(() => void this.flush(), SAVE_DELAY);
   }
 
   private read(): Record<string, T> {
