@@ -79,3 +79,40 @@ it(
     }),
   60_000,
 );
+
+it('brings an element back with its own parameters when a mode set before it was undone as well', async () => {
+  const editor = await openEditor();
+  const machine = createMachine();
+  DataSourceManage.init(machine, QCanvasManager, () => {});
+  const source = DataSourceManage.dataSource!;
+  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  const { deviceDataHandler, updateCanvasId } = useDataSource();
+  const history = useOperationStore();
+  const copyAll = () => {
+    editor.canvas!.selectSpecDisplays(editor.canvas!.getInteractiveElements().map(({ id }) => id));
+    QCanvasManager.clipboardData = {
+      canvasId: editor.currentId,
+      data: editor.canvas!.exportSelectedJSON({ texture: true })!,
+    };
+  };
+  editor.canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
+  updateCanvasId(editor.currentId);
+  source.elements = [{ id: 'a', type: 'RECT', isFill: false }];
+  source.setProcessDataValues('power', 55);
+  copyAll();
+  await editor.editorAddCanvas();
+  updateCanvasId(editor.currentId);
+
+  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
+  editor.canvas!.importCopyPasteData(cloneDeep(QCanvasManager.clipboardData.data), {});
+  await vi.waitFor(() => expect(Object.keys(source.getProcessingData())).toHaveLength(1));
+  const pasted = cloneDeep(source.getProcessingData());
+  expect(JSON.stringify(pasted)).toContain('"power":55');
+  copyAll();
+  await history.undo();
+  await history.undo();
+  expect(source.getProcessingData()).toEqual({});
+  await history.redo();
+  await history.redo();
+  expect(source.getProcessingData()).toEqual(pasted);
+});
