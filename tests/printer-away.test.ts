@@ -70,8 +70,12 @@ it('keeps its project and its prints while it is away, also over a restart', { t
   maker = await Maker.of(app);
   await maker.sees('Print');
   await maker.sees('White ink');
-  const looks = () => [ext.connected, QCanvasManager.canvas.configManager.displayConfig.viewType];
-  expect(await maker.project.evaluate(looks)).toEqual([false, 'print']);
+  const looks = () => {
+    const { configManager, viewport } = QCanvasManager.canvas;
+    return [ext.connected, configManager.displayConfig.viewType, viewport.worldWidth, viewport.worldHeight];
+  };
+  // The sheet is the film: what lies beside that can't be printed.
+  expect(await maker.project.evaluate(looks)).toEqual([false, 'print', 356, 460]);
 
   await cable.plug();
   // The one that was given up goes on at its place.

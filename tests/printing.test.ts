@@ -91,6 +91,15 @@ it('obeys the list at once while its project’s page is busy or has crashed, an
   }
   const bar = await app.view('common');
   await maker.click('#taskListButton', bar);
+  // Beside its buttons stands the print that they stop, not the one that was looked at last.
+  await maker.click('.task-item', bar);
+  const shown = () => maker.project.evaluate(() => document.querySelector<HTMLImageElement>('.print-preview img')?.src);
+  await waitFor(
+    async () => (await shown())?.includes(printer.work.status.taskId),
+    'the picture of the print',
+    PATIENCE,
+  );
+  await maker.click('#taskListButton', bar);
   const becomeSoon = (...states: string[]) =>
     waitFor(() => states.every((state, row) => statusOf(3 + row) === state), states.join(), SOON);
   const cancel = async (row: number) => {
@@ -125,6 +134,6 @@ it('takes its print up again, with the picture, when the page is back', async ()
   await maker.click('#taskListButton', await app.view('common'));
   const crashPage = await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
   await maker.press('Restore project', crashPage);
-  const shown = () => maker.project.evaluate(() => String(ext?.picture?.value)).catch(() => '');
+  const shown = () => maker.project.evaluate(() => String(ext?.begunPicture?.value)).catch(() => '');
   await waitFor(async () => (await shown()).includes(printer.work.status.taskId), 'the picture of the print', PATIENCE);
 });

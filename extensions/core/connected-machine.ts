@@ -138,10 +138,15 @@ export class ConnectedMachine extends BaseExtension {
     this.showArea();
   }
 
-  /** The sheet of the canvas is what the machine reaches. */
-  private showArea(): void {
+  /** In millimetres: what can be worked on. */
+  protected get sheet(): { width: number; height: number } {
+    return this.config.processingArea.base;
+  }
+
+  /** What lies on the canvas's sheet can be made. */
+  showArea(): void {
     const canvas = this.contexts.appContext.editorStore.canvas as QCanvas | undefined;
-    const { width: viewportWidth, height: viewportHeight } = this.config.processingArea.base;
+    const { width: viewportWidth, height: viewportHeight } = this.sheet;
     if (!canvas || (canvas.viewport.worldWidth === viewportWidth && canvas.viewport.worldHeight === viewportHeight))
       return;
     canvas.resizeViewport({ viewportWidth, viewportHeight });

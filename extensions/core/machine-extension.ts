@@ -3,11 +3,11 @@ import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
 import type { OrderName } from '@/protocol/machine-orders';
-import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { Camera, whyNoPicture } from './camera';
 import { JobBuilder } from './job-builder';
-import { confirmJob, sendFile } from './sending';
+import { JobSending, sendFile } from './sending';
 import { SurfaceMeasuring } from './surface/measuring';
 
 const FRAMING: string[] = [PROCESSING_EVENT.FRAME_READY, PROCESSING_EVENT.FRAME_WORKING];
@@ -33,7 +33,7 @@ export class MachineExtension extends JobBuilder {
   }
 
   getCurrentAreaWithBgImage() {
-    return { offsetX: 0, offsetY: 0, ...this.config.processingArea.base };
+    return { offsetX: 0, offsetY: 0, ...this.sheet };
   }
 
   readonly smartComposing: DeviceExtension['smartComposing'] = {
@@ -69,7 +69,8 @@ export class MachineExtension extends JobBuilder {
     return task.id as string;
   }
 
-  private cancelSending?: () => void;
+  /** What can still be called off. */
+  protected sending?: JobSending;
 
   override async uploadGCode(
     onStart: (write: () => Promise<void>) => Promise<void>,
@@ -84,44 +85,25 @@ export class MachineExtension extends JobBuilder {
       return;
     }
     const { fs, appDataPath } = this.contexts.deviceContext;
-    let isCancelled = false;
-    let stopSending = () => {};
-    let fail: (reason: unknown) => void;
-    const cancelled = new Promise<never>((_, reject) => (fail = reject));
-    cancelled.catch(() => {});
-    // Whoever cancels before the machine has been told to begin never sees it begin.
-    const cancel = () => {
-      isCancelled = true;
-      stopSending();
-      fail(ERROR_MESSAGE.CANCEL);
-    };
-    this.cancelSending = cancel;
+    const sending = (this.sending = new JobSending(this.contexts, this.machine!));
     const write = async () => {
       // A file from elsewhere takes no job's place.
       const task = isImportGcode ? this.taskManager.tempTask : this.taskManager.getTask(this.deviceInfo.snCode);
       if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, task.gcodePath);
-      const onCancel = (stop: () => void) => {
-        stopSending = stop;
-        if (isCancelled) stop();
-      };
-      const sending = { path: task.gcode, name: `${task.id || 'job'}.gcode`, onProgress, onCancel };
-      const sent = sendFile(this.contexts, this.machine!, sending);
-      sent.catch(() => {});
-      await Promise.race([sent, cancelled]);
-      await Promise.race([confirmJob(this.contexts, this.machine!, task.gcode), cancelled]);
+      await sending.send(task, onProgress);
     };
     try {
       await onStart(write);
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
       await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
-      if (isCancelled) throw ERROR_MESSAGE.CANCEL;
+      sending.insist();
       this.rowJobs.begin(this.currentTask);
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.begin(this.currentTask);
     } finally {
       // One that was given up may end beside the next one.
-      if (this.cancelSending === cancel) this.cancelSending = undefined;
+      if (this.sending === sending) this.sending = undefined;
     }
   }
 
@@ -147,13 +129,13 @@ export class MachineExtension extends JobBuilder {
   }
 
   override async cancelUploadGCode(): Promise<void> {
-    this.cancelSending?.();
+    this.sending?.cancel();
   }
 
   /** Over a network a file goes its own way, and would arrive all the same. */
   override onDisconnect(error?: unknown): void {
     super.onDisconnect(error);
-    this.cancelSending?.();
+    this.sending?.cancel();
   }
 
   // ---- rows

@@ -1,6 +1,8 @@
 import type { SerialMachine } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
+import type { JobTask } from '@/platform/tasks/job-task';
 import { PATHS } from '@/protocol/machine-commands';
+import { ERROR_MESSAGE } from '@/protocol/processing';
 import type { MachineConnection } from './connection';
 
 const PORT = 8080;
@@ -37,7 +39,7 @@ export async function sendFile(
 }
 
 /** A file that arrived changed or in part must not be worked on. */
-export async function confirmJob(
+async function confirmJob(
   { deviceContext: { fileHelper, appDataPath } }: Contexts,
   machine: MachineConnection,
   path: string,
@@ -45,4 +47,46 @@ export async function confirmJob(
   const [stored, md5] = await Promise.all([machine.storedJob(), fileHelper.calculateMd5(`${appDataPath}/${path}`)]);
   if (!stored || stored.md5.toLowerCase() !== String(md5).toLowerCase())
     throw new Error('The machine has got another file.');
+}
+
+/** The way of one job to the machine. Whoever calls it off before the machine has been told to begin never sees it begin. */
+export class JobSending {
+  private isCancelled = false;
+  private stop = () => {};
+  private giveUp!: (reason: unknown) => void;
+  private readonly cancelled = new Promise<never>((_, fail) => (this.giveUp = fail));
+
+  constructor(
+    private readonly contexts: Contexts,
+    private readonly machine: MachineConnection,
+  ) {
+    this.cancelled.catch(() => {});
+  }
+
+  cancel(): void {
+    this.isCancelled = true;
+    this.stop();
+    this.giveUp(ERROR_MESSAGE.CANCEL);
+  }
+
+  /** Fails when it was called off. */
+  insist(): void {
+    if (this.isCancelled) throw ERROR_MESSAGE.CANCEL;
+  }
+
+  async send({ id, gcode }: Pick<JobTask, 'id' | 'gcode'>, onProgress?: Sending['onProgress']): Promise<void> {
+    const onCancel = (stop: () => void) => {
+      this.stop = stop;
+      if (this.isCancelled) stop();
+    };
+    const sent = sendFile(this.contexts, this.machine, {
+      path: gcode,
+      name: `${id || 'job'}.gcode`,
+      onProgress,
+      onCancel,
+    });
+    sent.catch(() => {});
+    await Promise.race([sent, this.cancelled]);
+    await Promise.race([confirmJob(this.contexts, this.machine, gcode), this.cancelled]);
+  }
 }

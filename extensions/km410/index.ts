@@ -3,6 +3,7 @@ import type { BuildResult, DeviceExtension, ProcessingTypeDescriptor, Values } f
 import type { JobTask } from '@/platform/tasks/job-task';
 import {
   DTDeviceMode,
+  ERROR_MESSAGE,
   MachineType,
   PROCESSING_EVENT,
   PROCESSING_MODE,
@@ -12,7 +13,7 @@ import { COMMAND, MACHINE_LIMITS, quote, type MachineStatus } from '@/protocol/m
 import { orders } from '../core/connection';
 import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
-import { confirmJob, sendFile } from '../core/sending';
+import { JobSending } from '../core/sending';
 import DeviceSetting from '../core/ui/device-setting.vue';
 import { PrintList } from './print-list';
 import PrintPreview from './print-preview.vue';
@@ -37,6 +38,13 @@ const printing: ProcessingTypeDescriptor = {
   imageType: 'VECTOR',
   color: '',
 };
+
+/** A print that this page has sent, or is sending. */
+interface Sent {
+  task: JobTask;
+  /** Of it, like `ConnectedMachine.pace`. */
+  pace: number[];
+}
 
 /** Prints coloured pictures on film for garments, with white ink below them. */
 const printer = defineModel({
@@ -83,21 +91,29 @@ const printer = defineModel({
 
 export class Ext extends extensionOf(printer) {
   override readonly ui: DeviceExtension['ui'] = markRaw({ DeviceSetting, ProcessingModeForm: PrintSettings });
-  /** Address of the picture that will be printed. */
+  /** Address of the picture that would be printed next. */
   readonly picture = shallowRef('');
+  /** Address of the picture of the print that the job's screens follow. */
+  readonly begunPicture = shallowRef('');
   readonly isAsleep = ref(false);
   activeView = true;
   protected override readonly orders = { ...orders, withdraw: COMMAND.withdraw };
   private readonly list = new PrintList(this.contexts);
   /** Prints of this page that wait for their turn. */
-  private readonly waiting = new Map<string, { task: JobTask; picture: string }>();
+  private readonly waiting = new Map<string, Sent>();
   private place = { x: 0, y: 0, width: 0, height: 0 };
-  private duration = 0;
 
   constructor(...contexts: ConstructorParameters<ReturnType<typeof extensionOf>>) {
     super(...contexts);
     this.reactiveData.walkBorder.enable = false;
     this.deviceInfo = { isTjDevice: true };
+  }
+
+  /** What lies beside the film isn't printed. */
+  protected override get sheet() {
+    const values: Values = this.dataSource?.currentDeviceModeData ?? {};
+    const { frameWidth: width, frameHeight: height } = { ...printer.deviceValues[LASER_PLANE], ...values };
+    return { width, height };
   }
 
   override onViewActive(): void {
@@ -129,37 +145,43 @@ export class Ext extends extensionOf(printer) {
     if (this.deviceInfo.status !== status) this.deviceInfo = { status };
   }
 
-  /** The job keeps its picture, for a page that takes it up again. */
+  /** The job keeps its picture: meanwhile somebody may look at what comes next, or load the page anew. */
   override async genTaskId(): Promise<string> {
     const picture = fetch(this.picture.value).then(answer => answer.blob());
     const [id, content] = await Promise.all([super.genTaskId(), picture]);
     await this.contexts.deviceContext.fileHelper.writeData(pictureOf(id), content);
+    if (id === this.currentTask) this.showPictureOf(id);
     return id;
   }
 
   protected override async resumeJob(report: MachineStatus): Promise<boolean> {
-    const { appDataPath, makeFilePath } = this.contexts.deviceContext;
     const isOwn = await super.resumeJob(report);
-    if (isOwn) this.showPicture(makeFilePath(`${appDataPath}/${pictureOf(report.taskId)}`));
+    if (isOwn) this.showPictureOf(report.taskId);
     return isOwn;
   }
 
-  /** Unless somebody looks at what comes next. */
-  private showPicture(address: string): void {
-    const step = this.contexts.appContext.processingStore?.currentState.stepName;
-    if (step !== PROCESSING_STEP_NAMES.PREVIEW) this.picture.value = address;
+  private showPictureOf(id: string): void {
+    const { appDataPath, makeFilePath } = this.contexts.deviceContext;
+    this.begunPicture.value = makeFilePath(`${appDataPath}/${pictureOf(id)}`);
+  }
+
+  /** What was printed comes once more, whatever was looked at since. */
+  override repeatProcess(): void {
+    this.picture.value = this.begunPicture.value;
+    super.repeatProcess();
   }
 
   // ---- the queue
 
   /** The printer has begun with it: the screens and their clock now belong to this print. */
-  private takeOver({ task, picture }: { task: JobTask; picture: string }): void {
+  private takeOver({ task, pace }: Sent): void {
     const { utils, processingStore } = this.contexts.appContext;
     this.waiting.delete(task.id);
+    this.pace = pace;
     utils.taskManager.setTaskById(this.deviceInfo.snCode, task);
     processingStore?.resetTimeUse();
     processingStore?.updateTaskId(this.instanceId, task.id);
-    this.showPicture(picture);
+    this.showPictureOf(task.id);
   }
 
   private lastRunning = '';
@@ -171,7 +193,8 @@ export class Ext extends extensionOf(printer) {
   }
 
   protected override beforeStart(task: JobTask): Promise<void> {
-    return this.list.add({ ...this.describe(task), totalTime: Math.round(this.duration) });
+    const pace = this.waiting.get(task.id)?.pace ?? this.pace;
+    return this.list.add({ ...this.describe(task), pace, totalTime: Math.round(pace.at(-1) ?? 0) });
   }
 
   /** The printer itself tells what becomes of its prints. */
@@ -181,6 +204,7 @@ export class Ext extends extensionOf(printer) {
   override async uploadGCode(...how: Parameters<DeviceExtension['uploadGCode']>): Promise<void> {
     const [, , { isImportGcode, onProgress }] = how;
     const { appContext } = this.contexts;
+    const { pace } = this;
     const { taskManager } = appContext.utils;
     const { snCode } = this.deviceInfo;
     const running = taskManager.getTask(snCode);
@@ -195,20 +219,26 @@ export class Ext extends extensionOf(printer) {
     // The new one takes the place of the print that runs, which isn't over.
     const task = taskManager.getTask(snCode) as JobTask;
     taskManager.setTaskById(snCode, running);
-    await made;
+    this.waiting.set(task.id, { task, pace: this.pace });
+    this.pace = pace;
+    const sending = (this.sending = new JobSending(this.contexts, this.connection));
+    onProgress?.(0);
     try {
-      await sendFile(this.contexts, this.connection, { path: task.gcode, name: `${task.id}.gcode`, onProgress });
-      await confirmJob(this.contexts, this.connection, task.gcode);
+      await made;
+      await sending.send(task, onProgress);
       await this.beforeStart(task);
-      this.waiting.set(task.id, { task, picture: this.picture.value });
+      sending.insist();
       await this.begin(task.id);
     } catch (error) {
       this.waiting.delete(task.id);
       await this.list.drop(task.id);
-      this.warn('device.process.gcode_upload_fail');
+      if (error !== ERROR_MESSAGE.CANCEL || !this.connected) this.warn('device.process.gcode_upload_fail');
       throw error;
+    } finally {
+      if (this.sending === sending) this.sending = undefined;
     }
-    this.minimizePreview();
+    // Whoever follows the print that runs goes on doing so.
+    if (appContext.processingStore?.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW) this.minimizePreview();
     appContext.showMessage({ contentI18nKey: 'ext.print.queued', type: 'success', instanceId: this.instanceId });
   }
 
@@ -250,9 +280,13 @@ export class Ext extends extensionOf(printer) {
   }
 
   override getProcessingSteps(): Values[] {
-    const content = { component: PrintPreview, props: { ext: this } };
     const { PREVIEW, UPLOAD, PROCESSING } = PROCESSING_STEP_NAMES;
-    return [PREVIEW, UPLOAD, PROCESSING].map(name => ({ name, placeholder: { content } }));
+    const show = (name: string) => {
+      const picture = name === PROCESSING ? this.begunPicture.value : this.picture.value;
+      const props = { ext: this, picture, isNext: name === PREVIEW };
+      return { name, placeholder: { content: { component: PrintPreview, props } } };
+    };
+    return [PREVIEW, UPLOAD, PROCESSING].map(show);
   }
 
   /** Shows what will be printed, all unless told; from there it is sent like any job. */
@@ -326,13 +360,9 @@ export class Ext extends extensionOf(printer) {
         return { code: -1, msg: result.msg };
       }
       await fs.copyFile(`${appDataPath}/${tempTask.gcodeRoot}${OUTPUT}print.gcode`, tempTask.gcodePath);
-      this.duration = result.duration;
+      this.result = result;
       return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize, snapShotScale: 4 };
     },
     walkBorderGcode: async () => {},
   };
-
-  override async estimatedTime(): Promise<number> {
-    return Math.round(this.duration);
-  }
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, expect, it } from 'vitest';
+import { timeShare } from '@/protocol/machine-orders';
 import { writePrintJob } from './print-job';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-print-'));
@@ -72,6 +73,16 @@ it('needs more passes where they blend into each other', async () => {
   await picture('red').toFile(join(folder, 'colour.png'));
   const count = async (feathering: number) => waysOf((await print({ feathering })).file).length;
   expect([await count(0), await count(100)]).toEqual([10, 13]);
+});
+
+it('counts only the moves as time, however many lines the pictures take', async () => {
+  await picture('red').toFile(join(folder, 'colour.png'));
+  const { file, duration, pace } = await print();
+  const lines = linesOf(file);
+  const begun = lines.findIndex(line => line.startsWith('G0X')) / (lines.length - 1);
+  expect(timeShare(begun, pace)).toBeCloseTo(0, 1);
+  expect(timeShare((1 + begun) / 2, pace)).toBeCloseTo(0.5, 1);
+  expect(pace!.slice(-2)).toEqual([lines.length - 1, duration]);
 });
 
 it('says that there is nothing to print', async () => {

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
 import { replaceFile } from '@/host/files/replace-file';
+import { Pace } from './measure/pace';
 
 interface PrintRequest {
   /** Holds `colour.png`, and `white.png` with black wherever ink goes. */
@@ -70,6 +71,8 @@ export const writePrintJob = async (request: PrintRequest) => {
     const bandRows = Math.max(1, Math.round(advance * scale));
     const bands = await findInk(colour, white, bandRows);
     const moves: string[] = [];
+    /** After each pass: how many lines of moves there are, and how far the head has printed. */
+    const passesDone: [lines: number, length: number][] = [];
     let length = 0;
     for (const [index, ink] of bands.entries()) {
       if (!ink) continue;
@@ -79,6 +82,7 @@ export const writePrintJob = async (request: PrintRequest) => {
       const [start, end] = index % 2 ? [to, from] : [from, to];
       moves.push(`G0X${start.toFixed(3)}Y${y.toFixed(3)}S0`, `G1X${end.toFixed(3)}F${speed}S1000`);
       length += 2 * (to - from);
+      passesDone.push([moves.length, length]);
     }
     if (!moves.length) return { code: -1, reason: 'nothingBurns', msg: 'There is no ink in these pictures.' };
     const [colourInk, whiteInk] = await Promise.all([
@@ -87,16 +91,16 @@ export const writePrintJob = async (request: PrintRequest) => {
     ]);
     const pictures = [...inComments('colour', colourInk), ...inComments('white', whiteInk)];
     const file = join(outputDir, 'print.gcode');
-    const text = [
-      `;print ${JSON.stringify({ passes, feathering, dpi })}`,
-      ...pictures,
-      'G90',
-      ...moves,
-      'G0S0',
-      '',
-    ].join('\n');
+    const head = [`;print ${JSON.stringify({ passes, feathering, dpi })}`, ...pictures, 'G90'];
+    const text = [...head, ...moves, 'G0S0', ''].join('\n');
     await replaceFile(file, text);
-    return { code: 0, file, fileSize: text.length, duration: (length / speed) * 60 };
+    const duration = (length / speed) * 60;
+    // The pictures are most of the lines, and take no time.
+    const pace = new Pace();
+    pace.note(head.length, 0);
+    for (const [lines, done] of passesDone) pace.note(head.length + lines, (done / speed) * 60);
+    const marks = pace.until(head.length + moves.length + 1, duration);
+    return { code: 0, file, fileSize: text.length, duration, pace: marks };
   } catch (error) {
     return { code: -1, msg: error instanceof Error ? error.message : String(error) };
   }
