@@ -2,6 +2,7 @@ import { ref, type Ref } from 'vue';
 import { delay } from '@/platform/async';
 import { useMessageStore } from '@/platform/message-store';
 import { PROCESSING_EVENT } from '@/protocol/processing';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { useExtraAppStore } from '@/project/stores/panel-stores';
 import { useProcessingStore } from '../job/processing-store';
 import { machine } from '../machine';
@@ -27,6 +28,8 @@ export const usePrint = () => ({
     loading.value = true;
     try {
       await delay(ALLOW_RENDER);
+      // What was pasted a moment ago belongs to the print.
+      await useEditorStore().changesEnd();
       // Some printers do all of it themselves.
       if (!ext.checkElementInFrame) return void (await ext.print?.({ ids }));
       source = await ext.checkElementInFrame({ ids, useAutoPosition });
