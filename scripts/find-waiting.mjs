@@ -1,6 +1,6 @@
 // Finds files of the host that may stand still for a disk: they take a function from node:fs that ends in "Sync". While
 // one waits, no order reaches a machine. These do so before the first page is there or at the very end, or read and
-// write a small file of our own.
+// write a small file of our own, or a port that never waits.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 
@@ -10,6 +10,7 @@ const allowed = new Set([
   'developer-configuration.ts',
   'devices/model-list.ts',
   'devices/serial/esp-flasher.ts',
+  'devices/serial/machine-port.ts',
   'files/file-helper.ts',
   'files/mac-serial-driver.ts',
   'files/replace-file.ts',

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { writeSync } from 'node:fs';
 import { access } from 'node:fs/promises';
 import type { SerialPort } from 'serialport';
 import type { MachineMessage } from '../framing';
@@ -81,6 +82,7 @@ export class MachinePort extends EventEmitter<PortEvents> {
         else resolve();
       });
     });
+    writeAtOnce(port);
     this.port = port;
     this.reader.reset();
     port.on('data', (bytes: Buffer) => this.reader.push(bytes));
@@ -111,6 +113,24 @@ export class MachinePort extends EventEmitter<PortEvents> {
     return () => clearInterval(timer);
   }
 }
+
+/**
+ * The library writes in a thread, and all of them may be waiting for a slow disk when a machine is to be stopped. The
+ * port itself never keeps anybody waiting: it takes what it has room for.
+ */
+const writeAtOnce = ({ port: binding }: SerialPort): void => {
+  if (!binding || process.platform === 'win32') return;
+  const writeRest = binding.write.bind(binding);
+  binding.write = async (bytes: Buffer) => {
+    let written = 0;
+    try {
+      written = writeSync((binding as unknown as { fd: number }).fd, bytes);
+    } catch {
+      // It is full, or gone: the library knows what to do.
+    }
+    if (written < bytes.length) await writeRest(bytes.subarray(written));
+  };
+};
 
 /** Machines on a Mac wait for this pulse before they answer. */
 const resetBoard = async (port: SerialPort): Promise<void> => {
