@@ -259,10 +259,15 @@ export class ConnectedMachine extends BaseExtension {
     if (typeof message !== 'string' || !message.startsWith(`${COMMAND.status} {`)) return;
     try {
       this.newerStatus = JSON.parse(message.slice(COMMAND.status.length)) as MachineStatus;
-      this.follow(this.newerStatus);
+      this.hear(this.newerStatus);
     } catch {
       // A line that was cut off on its way; the next one comes within a second.
     }
+  }
+
+  /** What the machine tells by itself. */
+  protected hear(report: MachineStatus): void {
+    this.follow(report);
   }
 
   /** Of the job that was sent last. */

@@ -239,8 +239,10 @@ export class JobBuilder extends ConnectedMachine {
   override async exportGcode(path = ''): Promise<void> {
     const { fileHelper } = this.contexts.deviceContext;
     const name = this.contexts.appContext.projectName.replace(/\.[^.]*$/, '') || 'job';
+    const { againProcess, deviceInfo, taskManager } = this;
+    const task = againProcess ? taskManager.getTask(deviceInfo.snCode) : taskManager.tempTask;
     const save = { defaultPath: `${name}.gc`, filters: [{ name: 'G-code', extensions: ['gc'] }] };
-    await fileHelper.saveLargeFile(path || this.taskManager.tempTask.gcodePath, `${name}.gc`, true, {
+    await fileHelper.saveLargeFile(path || task.gcodePath, `${name}.gc`, true, {
       save,
       saveAs: true,
     });

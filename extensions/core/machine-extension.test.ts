@@ -14,6 +14,7 @@ const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/' };
 const contexts = {
   appContext: {
     indexedDBWrapper: { add: async () => {} },
+    batchTemplateService: {},
     utils: { taskManager: { tempTask: task, getTask: () => task } },
   },
   deviceContext: {
@@ -102,6 +103,31 @@ it('ends a transfer with the connection, and moves no head that nobody waits for
   transfers.find(({ name }) => name === 'frame.gcode')!.arrive();
   await frame.catch(() => {});
   expect(commands).not.toContain('frame');
+});
+
+it('takes the end of the last job for no end of the one that it begins', async () => {
+  const say = (status: string, taskId: string) =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 1, time: 9 })}`);
+  say('FINISH_PROCESS', 'last');
+  const heard: string[] = [];
+  ext.on('UPDATE_DEVICE_INFO', ({ currentStatus }) => heard.push(currentStatus));
+  const start = vi.spyOn(handle.apis, 'start').mockImplementation(async () => {
+    say('IDLE', 'last');
+    say('START_PROCESS', 'job');
+    return OK;
+  });
+  const sent = ext.uploadGCode(
+    write => write(),
+    () => {},
+    {},
+  );
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  transfers[0].arrive();
+  await sent;
+  start.mockRestore();
+  expect(heard).toEqual(['BEFORE_START', 'START_PROCESS']);
+  say('IDLE', 'job');
+  expect(ext.isInProcessing).toBe(false);
 });
 
 it('doesn’t take what another machine says at its last port for its own', () => {

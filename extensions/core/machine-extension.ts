@@ -7,6 +7,7 @@ import { PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { Camera, whyNoPicture } from './camera';
 import { JobBuilder } from './job-builder';
+import { JOB_STATES } from './row-jobs';
 import { JobSending, sendFile } from './sending';
 import { SurfaceMeasuring } from './surface/measuring';
 
@@ -62,11 +63,18 @@ export class MachineExtension extends JobBuilder {
       [before.manifest, 'manifest'],
     ] as const;
     if (!this.againProcess) this.pace = this.result?.pace ?? [];
-    const { appContext } = this.contexts;
-    const task = appContext.utils.taskManager.createTask(this.id, snCode);
-    await fs.ensureDir(task.gcodeRootPath);
-    for (const [from, to] of copied) if (fs.isExists(from)) await fs.copyFile(from, task[to]);
-    return task.id as string;
+    const { taskManager } = this.contexts.appContext.utils;
+    const last = taskManager.getTaskById(snCode);
+    const task = taskManager.createTask(this.id, snCode);
+    try {
+      await fs.ensureDir(task.gcodeRootPath);
+      for (const [from, to] of copied) if (fs.isExists(from)) await fs.copyFile(from, task[to]);
+    } catch (error) {
+      // Once the disk has room again, the last job can still be made once more.
+      if (last && taskManager.getTaskById(snCode) === task) taskManager.setTaskById(snCode, last);
+      throw error;
+    }
+    return task.id;
   }
 
   /** What can still be called off. */
@@ -98,7 +106,7 @@ export class MachineExtension extends JobBuilder {
       if (isImportGcode) return;
       await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
       sending.insist();
-      this.rowJobs.begin(this.currentTask);
+      this.rowJobs.begin(this.currentTask, this.againProcess);
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.begin(this.currentTask);
     } finally {
@@ -107,7 +115,19 @@ export class MachineExtension extends JobBuilder {
     }
   }
 
+  private isBeginning = false;
+  /** Of a machine that is told to begin, and still says how it has rested since the job before. */
+  private isOfJobBefore({ status, taskId }: MachineStatus): boolean {
+    const { currentStatus, taskId: own } = this.deviceInfo;
+    const isReady = this.isBeginning && currentStatus === PROCESSING_EVENT.BEFORE_START;
+    return isReady && taskId !== own && !JOB_STATES.includes(status);
+  }
+  protected override hear(report: MachineStatus): void {
+    if (!this.isOfJobBefore(report)) super.hear(report);
+  }
+
   protected async begin(job: string): Promise<void> {
+    this.isBeginning = true;
     try {
       await this.connection.command('start', quote(job));
     } catch (error) {
@@ -115,6 +135,8 @@ export class MachineExtension extends JobBuilder {
       const report = await this.askStatus();
       this.follow(report);
       if (!hasBegun(report, job)) throw error;
+    } finally {
+      this.isBeginning = false;
     }
   }
 

@@ -29,6 +29,8 @@ export class RowJobs {
   });
   /** The row that the built job makes. */
   private prepared?: { templateId: string; canvasId: string; made?: Record<string, string>; isRestart: boolean };
+  /** The row of the job that was sent last. */
+  private sent?: RowJobs['prepared'];
 
   constructor(private readonly contexts: Contexts) {}
 
@@ -94,13 +96,15 @@ export class RowJobs {
     this.read();
   }
 
-  begin(jobId: string): void {
-    const { templateId = '', canvasId, made, isRestart } = this.prepared ?? {};
+  /** `isAgain`: the last job once more, while another row may be prepared already. */
+  begin(jobId: string, isAgain = false): void {
+    if (!isAgain) this.sent = this.prepared;
+    const { templateId = '', canvasId, made, isRestart } = this.sent ?? {};
     this.state.working = templateId;
     if (isRestart) {
       this.service.restartRows?.(canvasId);
       // Whoever makes the same piece once more doesn't begin anew again.
-      this.prepared!.isRestart = false;
+      this.sent!.isRestart = false;
     }
     if (templateId) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
     this.state.underWay = new Set([...this.state.underWay, jobId]);

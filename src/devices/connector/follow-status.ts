@@ -88,9 +88,10 @@ export const followingStatus = (state: ConnectorState) => {
     if (!status) return;
     const written = ext.generateProcessingTask(status).catch(error => logger.error('=> task list', error));
     ext.pushProcessingStatusToMessageCenter(status);
-    await written;
+    // The list may be slow to answer, and somebody may have sent the next job by then.
     if (ENDED.includes(status))
       Object.assign(ext, { againProcess: false, hasUploadGcode: false, firstStartProcess: true });
+    await written;
   }
 
   /** A machine may be at work before the last byte was confirmed, or before this page began: its clock begins then. */

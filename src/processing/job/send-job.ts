@@ -99,6 +99,8 @@ export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: bool
     // A view and its tab have one id.
     const options = { tabId: useProjectStore().projectID, onProgress, autoStart };
     await untilDisconnected(ext, ext.uploadGCode(onStart, onCheckFail, options));
+    // Whatever is sent next was prepared anew, also while this one is being made.
+    ext.againProcess = false;
   } catch (error) {
     failure = error ?? new Error('upload');
     if (hasBegun) {
