@@ -294,6 +294,8 @@ export class Ext extends extensionOf(printer) {
     const { appContext } = this.contexts;
     const store = appContext.processingStore;
     await this.preparePrint(ids);
+    // Somebody has gone to another machine meanwhile.
+    if (!this.isActive) return;
     store?.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
     await this.processing.setProcessingVisible({ visible: true, enableDataSource: true });
   }

@@ -150,6 +150,20 @@ it('gives parameters back to the kind of machine that they were left with', asyn
   expect(await changeTo('usb2')).toBe('Marlo:B:20');
 });
 
+it('closes the screens of a job before another machine takes its place', async () => {
+  const connector = useConnectorStore();
+  const left: unknown[] = [];
+  const leaveScreens = () => left.push(connector.ext);
+  Object.assign(neighbours.job, { useProcessingStore: () => ({ leaveScreens, addState() {}, updateTaskId() {} }) });
+  const first = await connect('usb1');
+  await connector.updateCurrentInstanceId(first);
+  left.length = 0;
+  await connect('usb3');
+  switchExtConfirm.handler.confirm();
+  await vi.waitFor(() => expect(connector.ext?.id).toBe('KM610'));
+  expect(left).toEqual([first]);
+});
+
 it('takes no other machine for the one that was lost', async () => {
   const connector = useConnectorStore();
   const ext = await connect('usb1');

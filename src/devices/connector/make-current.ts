@@ -97,9 +97,12 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     editor.setHasCloseImg(false);
     if (isOtherModel || !previous) bringUpToDate(ext).catch(log);
     if (isOtherModel) useMessageStore().setKeepAlive({ content: null });
-    if (previous !== ext.instanceId) state.getExtById(previous)?.onInactivate();
     const store = job.useProcessingStore?.();
-    if (store?.data[previous]) store.data[previous].visible = false;
+    if (previous !== ext.instanceId) {
+      state.getExtById(previous)?.onInactivate();
+      // Coming back to it, they would show the next machine's job.
+      store?.leaveScreens();
+    }
 
     // Also watchers of a machine that stays have something to do.
     currentInstanceId.value = '';

@@ -1,6 +1,6 @@
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
-import { PROCESSING_STEP_NAMES, type PROCESSING_EVENT } from '@/protocol/processing';
+import type { PROCESSING_EVENT } from '@/protocol/processing';
 import { ALL_PROJECT_VIEW_EVENT, BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
 import { neighbours } from '@/project/neighbours';
@@ -43,13 +43,7 @@ export const deviceMessages: MessageTable = {
   async [PROJECT_VIEW_EVENT.ChangeTab]({ data }) {
     if (isOwn(data?.id)) await current()?.onPageActive(data.needInitDeviceInfo);
   },
-  [PROJECT_VIEW_EVENT.AddNewViewProject]() {
-    if (!current()?.reactiveData.processing.visible) return;
-    const { PROCESSING, UPLOAD } = PROCESSING_STEP_NAMES;
-    const store = jobs();
-    if ([PROCESSING, UPLOAD].includes(store?.currentState.stepName)) store?.minimizeProcessing();
-    else void store?.minimizePreview();
-  },
+  [PROJECT_VIEW_EVENT.AddNewViewProject]: () => jobs()?.leaveScreens(),
 
   // ---- machines
   usbChange: ({ data }) => void (data?.status === 'add' && useConnectorStore().tryAgainNow()),

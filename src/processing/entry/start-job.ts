@@ -33,9 +33,11 @@ export function useStartJob() {
       // What was pasted a moment ago belongs to the job.
       await useEditorStore().changesEnd();
       await ext.parseData({ isWalkBorder: false });
-      // Whoever has gone to another tab meanwhile doesn't want to be covered by this one's job.
+      // Whoever has gone to another tab meanwhile doesn't want to be covered by this one's job, and another machine needs
+      // one of its own.
       const tabId = useProjectStore().projectID;
-      if ((await postMessageToMain(COMMON_VIEW_EVENT.IsActiveTab, { tabId })) !== false)
+      const isSeen = (await postMessageToMain(COMMON_VIEW_EVENT.IsActiveTab, { tabId })) !== false;
+      if (isSeen && machine.ext === ext)
         await ext.processing.setProcessingVisible({ visible: true, enableDataSource: true });
     } catch (error) {
       failure = (error ?? {}) as { key?: TextKey };

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { effectScope, nextTick, reactive } from 'vue';
+import { effectScope, nextTick, reactive, watch } from 'vue';
 import '@/project/testing/fake-host';
 import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { addFeature } from '@/project/feature';
@@ -69,6 +69,47 @@ describe('sending a job', () => {
     await new Promise(done => setTimeout(done));
     expect(ext.hasUploadGcode).toBe(false);
   });
+});
+
+it('makes a job once more, and not instead of the one that is prepared meanwhile', async () => {
+  store.repeatProcess();
+  expect(ext.againProcess).toBe(true);
+  finishTransfer();
+  await store.uploadGcode();
+  expect(ext.againProcess).toBe(false);
+});
+
+it('shows the job that runs in place of the one that is being prepared', async () => {
+  const { processing } = ext.reactiveData;
+  const isShown: boolean[] = [];
+  await ext.setProcessingVisible({ visible: true, enableDataSource: true });
+  ext.reactiveData.isInProcessing = true;
+  ext.postOriginGcode2GcodeViewer = () => {};
+  const scope = effectScope();
+  scope.run(() =>
+    watch(
+      () => processing.visible,
+      visible => isShown.push(visible),
+    ),
+  );
+  await store.callProcessing(ID, '');
+  await nextTick();
+  scope.stop();
+  // Only what opens asks for its drawing.
+  expect(isShown).toEqual([false, true]);
+  expect(ext.processing.enableDataSource).toBe(false);
+});
+
+it('tells how long a job took though the next one was looked at meanwhile', async () => {
+  Object.assign(ext.config, { countTime: true });
+  store.updateTotalTime(600);
+  store.setStartTimer(ext);
+  store.data[ID].timer!.setStart(600, 599);
+  ext.reactiveData.isInProcessing = ext.hasUploadGcode = true;
+  store.updateTotalTime(20);
+  store.pauseTimer(ext);
+  store.handleFinish(ext);
+  expect(Math.round(store.getRealTimeUse(ext))).toBe(599);
 });
 
 it('keeps Start locked when a build that was left ends during the next one', async () => {

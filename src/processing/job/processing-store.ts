@@ -27,6 +27,9 @@ const SHOWABLE: unknown[] = [
   PROCESSING_EVENT.IDLE,
 ];
 
+/** Of a job that is on its way to the machine, or there. */
+const JOB_STEPS: string[] = [PROCESSING_STEP_NAMES.UPLOAD, PROCESSING_STEP_NAMES.PROCESSING];
+
 /** The run of one job on each machine: its step, its task and its time. The extension does the work. */
 export const useProcessingStore = defineStore('processing', () => {
   const data = reactive<Record<string, JobRecord>>({});
@@ -129,10 +132,14 @@ export const useProcessingStore = defineStore('processing', () => {
     return getCountTime(ext) ? record.hasGenerateTotalTime - value / 1000 : value / 1000;
   }
 
-  /** A job that ends while its screens are closed takes the last estimate as its duration. */
+  /**
+   * A job that ends while its screens are closed takes the last estimate as its duration. One that was counted down has
+   * its own, and the last estimate may be the next job's.
+   */
   function handleFinish(ext?: DeviceExtension): void {
     const record = recordOf(ext);
-    if (record && !record.stepName && !isCombinedProcessing.value) record.hasGenerateTotalTime = record.totalTime;
+    if (record && !record.stepName && !record.hasCountTotalTime && !isCombinedProcessing.value)
+      record.hasGenerateTotalTime = record.totalTime;
   }
 
   function updateTotalTime(seconds: number, isCalculating = false): void {
@@ -172,6 +179,8 @@ export const useProcessingStore = defineStore('processing', () => {
     const { ext } = machine;
     if (!ext || !data[instanceId]) return false;
     if (!SHOWABLE.includes(processStatus(ext)) && !ext.isInProcessing) return false;
+    // They may show what comes next.
+    if (isPreviewShown()) minimizePreview().catch(logger.warn);
     if (currentState.value.taskId !== taskId) {
       reset(['timeUse']);
       updateTaskId(instanceId);
@@ -222,6 +231,15 @@ export const useProcessingStore = defineStore('processing', () => {
     reset(['timeUse', 'timer', 'taskId', 'totalTime', 'hasCountTotalTime', 'hasGenerateTotalTime', 'isCountingDown']);
   }
 
+  const isPreviewShown = () =>
+    Boolean(machine.ext?.reactiveData.processing.visible) && !JOB_STEPS.includes(currentState.value.stepName ?? '');
+
+  /** Something else takes the place of the job's screens, whatever they show. */
+  function leaveScreens(): void {
+    if (isPreviewShown()) minimizePreview().catch(logger.warn);
+    else if (machine.ext?.reactiveData.processing.visible) minimizeProcessing();
+  }
+
   function getProcessingParameterSchemeCount(): number {
     const { allDisplays, currentId } = useEditorStore();
     const ids = allDisplays.flatMap(({ id }) => id ?? []);
@@ -252,6 +270,7 @@ export const useProcessingStore = defineStore('processing', () => {
     repeatProcess,
     minimizePreview,
     minimizeProcessing,
+    leaveScreens,
     getProcessingParameterSchemeCount,
     updateCalculatedGcodeStatus: (isCalculatedGCode: boolean) => update({ isCalculatedGCode }),
     resetHasGenerateTotalTime: () => update({ hasGenerateTotalTime: -1 }),
