@@ -12,7 +12,7 @@ import { useMaterialStorage } from '../project-mirror';
 import { useEditorState } from '../stores/editor-state';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
-import { LaterElements } from './later-elements';
+import { ParametersAfter } from './parameters-after';
 import { useOperationStore } from './operation-store';
 
 const { MATERIAL, DEVICE_EXTEND } = OperationSourceType;
@@ -29,7 +29,7 @@ class AddMaterialCommand implements OperationRecord {
   readonly actionType = ActionType.MOTION_SWITCHING;
   readonly objectInfoList: ElementRecord[] = [];
   readonly #looks: ReturnType<QCanvas['getMultiDisplayConfig']>;
-  readonly #later: LaterElements;
+  readonly #after: ParametersAfter;
 
   constructor(
     readonly canvasInfo: OperationCanvas & { oldDataSource?: CanvasParameters },
@@ -37,11 +37,11 @@ class AddMaterialCommand implements OperationRecord {
     readonly curValue: ChosenMaterial,
   ) {
     this.#looks = QCanvasManager.getCanvas(canvasInfo.id)?.getMultiDisplayConfig() ?? [];
-    this.#later = new LaterElements(canvasInfo.id);
+    this.#after = new ParametersAfter(canvasInfo.id);
   }
 
   async undo(): Promise<void> {
-    this.#later.keep();
+    this.#after.keep();
     const { id, oldDataSource } = this.canvasInfo;
     const { dataSource } = neighbours.device;
     await neighbours.materials.setMaterialData?.(this.preValue.id, this.preValue.status);
@@ -55,7 +55,7 @@ class AddMaterialCommand implements OperationRecord {
 
   async redo(): Promise<void> {
     await neighbours.materials.setMaterialData?.(this.curValue.id, this.curValue.status);
-    this.#later.restore();
+    this.#after.restore();
     await useMaterialStorage().handleUpdateMaterialInfo();
   }
 }

@@ -11,7 +11,7 @@ import type { CanvasParameters, ProcessingDataSource } from '../processing-data-
 import { useEditorState } from '../stores/editor-state';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
-import { LaterElements } from './later-elements';
+import { ParametersAfter } from './parameters-after';
 import { pushUnlessRepeated, useOperationStore } from './operation-store';
 import type { ApplyValue } from './parameter-operation';
 
@@ -39,7 +39,7 @@ class AddModeCommand implements OperationRecord {
   preValue: any;
   curValue: any;
   readonly #looks: ReturnType<QCanvas['getMultiDisplayConfig']>;
-  readonly #later: LaterElements;
+  readonly #after: ParametersAfter;
 
   constructor(
     private readonly change: ModeChange,
@@ -51,11 +51,11 @@ class AddModeCommand implements OperationRecord {
     this.preValue = change.preValue;
     this.curValue = change.curValue;
     this.#looks = QCanvasManager.getCanvas(change.canvasInfo.id)?.getMultiDisplayConfig() ?? [];
-    this.#later = new LaterElements(change.canvasInfo.id);
+    this.#after = new ParametersAfter(change.canvasInfo.id);
   }
 
   async undo(): Promise<void> {
-    this.#later.keep();
+    this.#after.keep();
     const { oldDataSource } = this.canvasInfo;
     const { preValue } = this;
     const rotaryAttachmentType = oldDataSource?.data?.rotaryAttachmentType ?? ROTATE_MODE.ROLLER;
@@ -67,7 +67,7 @@ class AddModeCommand implements OperationRecord {
 
   async redo(): Promise<void> {
     await this.change.callback(this.keyName, this.curValue, this.change.effectValues);
-    this.#later.restore();
+    this.#after.restore();
   }
 
   /** One value moves others, and the ranges of all elements: what was there before comes back whole. */

@@ -1,0 +1,31 @@
+import { cloneDeep } from 'lodash-es';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { QCanvasManager } from '../canvases/registry';
+import { neighbours } from '../neighbours';
+
+/**
+ * The parameters and looks of a canvas's elements after a step that changes them all. Whoever redoes it gets these back:
+ * the step itself knows neither what has been made since, nor how elements had come to their way of processing.
+ */
+export class ParametersAfter {
+  #records: Record<string, unknown> = {};
+  #looks: ReturnType<QCanvas['getMultiDisplayConfig']> = [];
+
+  constructor(private readonly canvasId: string) {}
+
+  get #displays(): Record<string, unknown> {
+    return neighbours.device.dataSource?.data?.[this.canvasId]?.displays ?? {};
+  }
+
+  /** Called before the step is undone. */
+  keep(): void {
+    this.#records = cloneDeep(this.#displays);
+    this.#looks = QCanvasManager.getCanvas(this.canvasId)?.getMultiDisplayConfig() ?? [];
+  }
+
+  /** Called when the step is redone. */
+  restore(): void {
+    Object.assign(this.#displays, cloneDeep(this.#records));
+    QCanvasManager.getCanvas(this.canvasId)?.updateMultiDisplayConfig(this.#looks);
+  }
+}
