@@ -317,7 +317,9 @@ export class ConnectedMachine extends BaseExtension {
 
   /** What lists of jobs show of it. */
   protected describe(task: JobTask): TaskRecord {
-    const { projectId, projectName, projectStore, generateTotalTime } = this.contexts.appContext;
+    const { projectId, projectName, projectStore, processingStore } = this.contexts.appContext;
+    // Another machine may be the current one by now.
+    const { hasGenerateTotalTime: totalTime = 0 } = processingStore?.data[this.instanceId] ?? {};
     return {
       id: task.id,
       projectId,
@@ -325,7 +327,7 @@ export class ConnectedMachine extends BaseExtension {
       deviceName: this.deviceInfo.name,
       fileName: projectName,
       filePath: projectStore?.path ?? '',
-      totalTime: generateTotalTime,
+      totalTime,
       manualSet: false,
       imgUrl: task.previewPath,
       imgThumbUrl: task.previewPath,

@@ -92,7 +92,6 @@ export class JobBuilder extends ConnectedMachine {
     return [];
   }
 
-  private readonly preparing: Record<string, Promise<void>> = {};
   /** The job that was prepared last. */
   private prepared?: { canvas: QCanvas; mode: string; preview?: string };
   /** The folder of what the head goes round. */
@@ -104,7 +103,7 @@ export class JobBuilder extends ConnectedMachine {
    */
   override async parseData({ isWalkBorder }: { isWalkBorder: boolean }): Promise<void> {
     const folder = isWalkBorder ? FRAMING_FOLDER : JOB_FOLDER;
-    const { preparing } = this;
+    const { preparing } = this.taskManager.tempTask;
     preparing[folder] = this.prepare(folder, Promise.allSettled([preparing[folder]]));
     let last;
     do {
@@ -143,6 +142,8 @@ export class JobBuilder extends ConnectedMachine {
 
     const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
       await turn;
+      // An export may still read what is written anew here.
+      if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.taskManager.tempTask.gcode]);
       if (mode === PROCESSING_MODE.CURVE_PROCESS && !(await wasMeasuredHere(workpiece!.content as MeasuredSurface)))
         throw new JobRefused('v2_2.measure_surface_revolution');
       const job = await writeJobFolder({ ...source, ...piece }, { ...manifest, params }, folder === FRAMING_FOLDER);

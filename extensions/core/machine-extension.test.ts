@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { MachineHandle } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
-import { CONNECT_TYPE } from '@/protocol/processing';
+import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineExtension } from './machine-extension';
 
 /** Files on their way to a machine in the network. */
@@ -10,7 +10,7 @@ let transfers: { name: string; isStopped: boolean; arrive(): void }[];
 let commands: string[];
 let ext: MachineExtension;
 
-const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/' };
+const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/', preparing: {} };
 const contexts = {
   appContext: {
     indexedDBWrapper: { add: async () => {} },
@@ -147,4 +147,40 @@ it('ends framing before the machine gets new firmware', async () => {
   expect(commands.at(-1)).toBe('stop');
   transfers[0].arrive();
   await updated;
+});
+
+it('tells the list of jobs the time of its own job while another machine is the current one', async () => {
+  const tell = vi.spyOn(contexts.deviceContext, 'postMessageToMain');
+  const own = { data: { [ext.instanceId]: { hasGenerateTotalTime: 3600 } } };
+  Object.assign(contexts.appContext, { processingStore: own, generateTotalTime: -1 });
+  await ext.generateProcessingTask(PROCESSING_EVENT.PAUSE_PROCESS);
+  expect(tell.mock.lastCall![1]).toMatchObject({ id: 'job', totalTime: 3600 });
+});
+
+it('lets machines of one page prepare their jobs one after the other', async () => {
+  const deeds: string[] = [];
+  const { Ext } = await import('../marlo');
+  const item = { id: 'a', path: 'M0 0H9', x: 0, y: 0, width: 9, height: 9 };
+  const machineWith = (power: number) => {
+    const canvas = { getInteractiveElements: () => [], getCanvasData: async () => [item] };
+    const record = { processingType: 'VECTOR_CUTTING', data: { VECTOR_CUTTING: { power, speed: 1 } } };
+    const dataSource = {
+      canvasId: 'c',
+      currentDeviceModeData: {},
+      getDeviceFormValues: () => ({ mode: 'LASER_PLANE' }),
+      getProcessingData: () => ({ a: record }),
+    };
+    const fs = { ensureDir: async () => {}, emptyDirSync: () => deeds.push(`begin ${power}`) };
+    const exactWriteFile = async (path: string) => {
+      await new Promise(setImmediate);
+      if (path.endsWith('manifest.json')) deeds.push(`end ${power}`);
+    };
+    const machine = new Ext({
+      appContext: { ...contexts.appContext, editorStore: { canvas }, batchTemplateService: {} },
+      deviceContext: { ...contexts.deviceContext, fs, fileHelper: { exactWriteFile }, kvq: { killSomeWorker() {} } },
+    } as unknown as Contexts);
+    return Object.assign(machine, { dataSource }) as unknown as MachineExtension;
+  };
+  await Promise.all([10, 20].map(power => machineWith(power).parseData({ isWalkBorder: false })));
+  expect(deeds).toEqual(['begin 10', 'end 10', 'begin 20', 'end 20']);
 });

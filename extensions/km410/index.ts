@@ -179,7 +179,7 @@ export class Ext extends extensionOf(printer) {
     this.waiting.delete(task.id);
     this.pace = pace;
     utils.taskManager.setTaskById(this.deviceInfo.snCode, task);
-    processingStore?.resetTimeUse();
+    processingStore?.resetTimeUse(this);
     processingStore?.updateTaskId(this.instanceId, task.id);
     this.showPictureOf(task.id);
   }
@@ -305,7 +305,7 @@ export class Ext extends extensionOf(printer) {
   }
 
   private async preparePrint(ids?: string[]): Promise<void> {
-    const { fileHelper, fs, appDataPath } = this.contexts.deviceContext;
+    const { fileHelper, fs, kvq, appDataPath } = this.contexts.deviceContext;
     const canvas = this.contexts.appContext.editorStore.canvas!;
     const values: Values = this.dataSource.currentDeviceModeData;
     const image = await canvas.exportPrintImg({
@@ -326,6 +326,8 @@ export class Ext extends extensionOf(printer) {
     }
     this.place = { x, y, width, height };
     const root = `${appDataPath}/${this.jobFolder}`;
+    // An export may still read what is written anew here.
+    await kvq.killSomeWorker(['inkJetMbdSync']);
     await fs.ensureDir(root);
     fs.emptyDirSync(root);
     this.picture.value = image.canvas.toDataURL('image/png');

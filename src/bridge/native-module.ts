@@ -81,7 +81,8 @@ export const nativeModule: NativeModule = {
   genGCode: async payload => {
     if (!mayGenerate) return { code: -1, msg: 'fail' };
     const { inputDir, outputFile } = payload;
-    return call('genGCode', { ...payload, inputDir: dataPath(inputDir), outputFile: dataPath(outputFile) });
+    const files = { inputDir: dataPath(inputDir), outputFile: dataPath(outputFile) };
+    return call('genGCode', { ...payload, ...files }, outputFile);
   },
   killGcodeGenerate: () => {
     mayGenerate = false;

@@ -107,6 +107,7 @@ export interface NativeModule {
     data: unknown,
     killTime?: number,
   ): Promise<Result>;
+  /** By the function's name, or the file that `genGCode` writes. */
   killSomeWorker(ids?: string[]): Promise<void>;
   /** Answers null when the call failed. */
   execFxAlgorithmAction<Result = any>(

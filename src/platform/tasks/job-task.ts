@@ -16,6 +16,8 @@ export interface JobTaskOptions {
 export class JobTask {
   id: string;
   private readonly folder: string;
+  /** What is being written into its folders, by name. Machines of one page share them, so the next one waits. */
+  readonly preparing: Record<string, Promise<void>> = {};
 
   constructor({ extId = '', snCode = '', platform = 'PC', folder = '' }: JobTaskOptions = {}) {
     this.folder = folder;

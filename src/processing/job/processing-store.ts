@@ -120,9 +120,9 @@ export const useProcessingStore = defineStore('processing', () => {
     record.timer.startCountdown(duration);
   }
 
-  function resetTimeUse(): void {
-    recordOf()?.timer?.stop();
-    update({ hasCountTotalTime: false, timer: null, timeUse: 0 });
+  function resetTimeUse(ext = machine.ext): void {
+    recordOf(ext)?.timer?.stop();
+    update({ hasCountTotalTime: false, timer: null, timeUse: 0 }, ext);
   }
 
   function getRealTimeUse(ext: DeviceExtension): number {
@@ -168,8 +168,7 @@ export const useProcessingStore = defineStore('processing', () => {
   function enterProcessing(ext = machine.ext): void {
     const record = recordOf(ext);
     if (!record || !ext) return;
-    record.timer?.stop();
-    Object.assign(record, { hasCountTotalTime: false, timer: null, timeUse: 0 });
+    resetTimeUse(ext);
     record.stepName = PROCESSING_STEP_NAMES.PROCESSING;
     if (processStatus(ext) === PROCESSING_EVENT.START_PROCESS) setStartTimer(ext);
   }
