@@ -147,6 +147,10 @@ export class Ext extends extensionOf(printer) {
 
   /** The job keeps its picture: meanwhile somebody may look at what comes next, or load the page anew. */
   override async genTaskId(): Promise<string> {
+    if (this.againProcess && this.repeated) {
+      this.contexts.appContext.utils.taskManager.setTaskById(this.deviceInfo.snCode, this.repeated.task);
+      this.pace = this.repeated.pace;
+    }
     const picture = fetch(this.picture.value).then(answer => answer.blob());
     const [id, content] = await Promise.all([super.genTaskId(), picture]);
     await this.contexts.deviceContext.fileHelper.writeData(pictureOf(id), content);
@@ -165,9 +169,11 @@ export class Ext extends extensionOf(printer) {
     this.begunPicture.value = makeFilePath(`${appDataPath}/${pictureOf(id)}`);
   }
 
-  /** What was printed comes once more, whatever was looked at since. */
+  private repeated?: Sent;
+  /** What was printed comes once more, whatever was looked at since, and though the next print may begin meanwhile. */
   override repeatProcess(): void {
     this.picture.value = this.begunPicture.value;
+    this.repeated = { task: this.taskManager.getTask(this.deviceInfo.snCode), pace: this.pace };
     super.repeatProcess();
   }
 
