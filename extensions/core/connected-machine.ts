@@ -306,7 +306,17 @@ export class ConnectedMachine extends BaseExtension {
     if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish(taskId || known || '');
     // The job's screens ask when they close.
     else if (!isJob && !this.reactiveData.processing.visible) void this.rowJobs.refresh();
+    const isBegunAnew = !this.hasUploadGcode && taskId === this.currentTask && AT_WORK.includes(status);
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
+    if (taskId && isBegunAnew) this.takeUpAgain();
+  }
+
+  /** Our last job was over, and goes on by the machine's own button: it has its clock and its end as before. */
+  private takeUpAgain(): void {
+    const record = this.contexts.appContext.processingStore?.data[this.instanceId];
+    const hasGenerateTotalTime = Math.round(this.pace.at(-1) ?? -1);
+    if (record) Object.assign(record, { taskId: this.currentTask, hasGenerateTotalTime });
+    this.hasUploadGcode = true;
   }
 
   // ---- the list of jobs

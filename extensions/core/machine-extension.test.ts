@@ -184,3 +184,18 @@ it('lets machines of one page prepare their jobs one after the other', async () 
   await Promise.all([10, 20].map(power => machineWith(power).parseData({ isWalkBorder: false })));
   expect(deeds).toEqual(['begin 10', 'end 10', 'begin 20', 'end 20']);
 });
+
+it('follows its last job again when the machine’s own button begins it anew', () => {
+  const record = { taskId: '', hasGenerateTotalTime: -1 };
+  const processingStore = { data: { [ext.instanceId]: record }, getCountTime: () => true };
+  Object.assign(contexts.appContext, { processingStore });
+  Object.assign(ext, { pace: [90, 600] });
+  const say = (status: string, taskId: string) =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 0, time: 0 })}`);
+  say('IDLE', 'job');
+  say('START_PROCESS', 'theirs');
+  expect(ext.hasUploadGcode).toBe(false);
+  say('START_PROCESS', 'job');
+  expect(ext.hasUploadGcode).toBe(true);
+  expect(record).toEqual({ taskId: 'job', hasGenerateTotalTime: 600 });
+});

@@ -137,7 +137,6 @@ export class Ext extends extensionOf(printer) {
     if (begun) this.takeOver(begun);
     else if (runs) this.takeUp(report).catch(error => console.warn('=> print of an earlier page', error));
     super.follow(report);
-    if (begun) this.hasUploadGcode = true;
     if (report.prints) this.list.follow(report.prints);
     for (const { taskId, ended } of report.prints ?? []) if (ended) this.waiting.delete(taskId);
     const status = report.status === PROCESSING_EVENT.SLEEP ? DTDeviceMode.P_SLEEP : DTDeviceMode.P_IDLE;
