@@ -2,7 +2,6 @@ import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref, watch } from 'vue';
 import { gtmSoftwareQuit } from '@/platform/analytics/application-events';
-import { fileHelper } from '@/platform/bridge';
 import { commonViewManager } from '@/platform/common-view-manager';
 import { logger } from '@/platform/logger';
 import { getJsonFromLocalStorage } from '@/platform/settings';
@@ -20,6 +19,7 @@ import {
 } from '@/protocol/view-events';
 import { t } from '@/texts';
 import { useMaterialStore } from '../materials/material-store';
+import { findAliases } from '../tabs/find-aliases';
 import { keptTabs } from '../tabs/kept-tabs';
 import { Quit } from '../tabs/quit';
 import { isSameProject } from '../tabs/same-project';
@@ -94,16 +94,11 @@ export const useHeaderStore = defineStore('headerStore', () => {
   ): Promise<TabRecord | undefined> {
     const isWebAddress = /^https?:\/\//i.test(path ?? '');
     if (request.addNewTab && !isWebAddress) return undefined;
-    const aliases = path && !isWebAddress ? await findAliases(path) : [];
-    return tabsData.value.find(({ url }) => isSameProject(url, path ?? cloudProjectId) || aliases.includes(url));
-  }
-
-  /** The addresses of open tabs that lead to the same file by another way: through a link, or with "..". */
-  async function findAliases(path: string): Promise<(string | undefined)[]> {
-    const file = await fileHelper.realPath(path);
-    const urls = tabsData.value.flatMap(({ url }) => url ?? []).filter(url => !/^\w+:\/\//.test(url));
-    const real = await Promise.all(urls.map(url => fileHelper.realPath(url)));
-    return urls.filter((_, index) => real[index] === file);
+    const find = (aliases: (string | undefined)[] = []) =>
+      tabsData.value.find(({ url }) => isSameProject(url, path ?? cloudProjectId) || aliases.includes(url));
+    if (!path || isWebAddress) return find();
+    const urls = tabsData.value.map(({ url }) => url);
+    return find() ?? find(await findAliases(path, urls));
   }
 
   async function PrepareAddNewTab(request: TabRequest = {}): Promise<unknown> {
