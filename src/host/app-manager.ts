@@ -6,6 +6,7 @@ import packageJson from '../../package.json';
 import { Agreement } from './agreement';
 import { moduleVersion } from './compute/module-file';
 import { kvxPcLocalPathExists } from './developer-configuration';
+import { endProcess } from './end-process';
 import { dataFolder, setDataFolder } from './files/data-paths';
 import { fontFolders } from './files/system';
 import type { SecondStart } from './instance-lock';
@@ -393,13 +394,13 @@ export class AppManager {
   }
 
   private async end(code: number, last?: () => void) {
-    await Promise.all([this.store.flush(), this.shell?.quit()]);
     // Pages keep things until they end.
-    await this.pageStorage.flush();
-    this.server.close();
-    console.log('=> app quit', { exitCode: code });
-    last?.();
-    await Promise.allSettled([finishReporting(), finishLogging()]);
-    process.exit(code);
+    const written = Promise.all([this.store.flush(), this.shell?.quit()]).then(() => this.pageStorage.flush());
+    await endProcess(code, written, () => {
+      this.server.close();
+      console.log('=> app quit', { exitCode: code });
+      last?.();
+      return Promise.allSettled([finishReporting(), finishLogging()]);
+    });
   }
 }
