@@ -7,7 +7,6 @@ import { join, sep } from 'node:path';
 const host = 'src/host';
 const allowed = new Set([
   'compute/module-file.ts',
-  'developer-configuration.ts',
   'devices/model-list.ts',
   'devices/serial/esp-flasher.ts',
   'devices/serial/machine-port.ts',

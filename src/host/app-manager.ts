@@ -5,7 +5,7 @@ import { SHELL_CHANNELS } from '@/protocol/channels';
 import packageJson from '../../package.json';
 import { Agreement } from './agreement';
 import { moduleVersion } from './compute/module-file';
-import { kvxPcLocalPathExists } from './developer-configuration';
+import { DeveloperPages } from './developer-pages';
 import { endProcess } from './end-process';
 import { dataFolder, setDataFolder } from './files/data-paths';
 import { fontFolders } from './files/system';
@@ -57,6 +57,7 @@ export class AppManager {
   readonly e2eArgs = parseE2EArguments(startArguments);
   readonly store = new JsonStore(settingsFile);
   readonly pageStorage = createPageStorage();
+  readonly developerPages = new DeveloperPages(this.store, place => this.agreesToPages(place));
   readonly i18nManager = new TextManager();
   readonly menuManager = new MenuManager();
   readonly ipc = new RequestServer();
@@ -83,6 +84,7 @@ export class AppManager {
       ipc: this.ipc,
       storage: this.pageStorage,
       hasKey: () => this.shell.hasKey,
+      developerPages: () => this.developerPages.place(),
       // Process after process is made, one at a time; all else waits for the tab bar's, so it comes first and alone.
       frames: () => this.shell.frameStates.filter(({ id }) => id === 'common'),
       reportsErrors: Boolean(readServiceSettings(paths.data).errorReports?.address),
@@ -94,7 +96,7 @@ export class AppManager {
         platform: process.platform,
         arch: process.arch,
         algorithmVersion: moduleVersion(),
-        kvxPcLocalPathExist: kvxPcLocalPathExists(),
+        kvxPcLocalPathExist: this.developerPages.areNamed,
         logFilter: logFilter(),
         logLevel: wantedLevel(),
         services: readServiceSettings(paths.data),
@@ -369,6 +371,12 @@ export class AppManager {
     }
     if (channel) this.sendMsgToCommon(channel, target);
     void this.winManager.restoreMain();
+  }
+
+  private async agreesToPages(place: string): Promise<boolean> {
+    const title = 'Load Loomwork’s pages from elsewhere?';
+    const text = `A file names "${place}" in their place. What lies there could do all that Loomwork can, also with your files and machines. Go on only if you develop these pages yourself.`;
+    return !this.isHeadless && (await this.shell.ask({ title, text, answers: ['Load them', 'Cancel'] })) === 0;
   }
 
   private async browserEnded(executable: string) {

@@ -9,7 +9,7 @@ import { CONFIG_ELEMENT, HOST_PATHS, type HostEnvironment, type StorageChange } 
 import { FRAME_PERMISSIONS, type FrameState, frameStyle, SHELL_ORIGIN } from '@/protocol/shell-page';
 import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
-import { developerPageFolder, fetchDeveloperPage } from './developer-configuration';
+import { developerPageFolder, fetchDeveloperPage } from './developer-pages';
 import { holds } from './files/data-paths';
 import { readFontFacts } from './files/font-facts';
 import { writePictureText } from './files/picture-text';
@@ -41,6 +41,8 @@ export interface PageServerOptions {
   storage: { snapshot(): Record<string, string>; apply(change: StorageChange): void };
   /** Settles when our browser has its key, without which the views' frames get nothing. */
   hasKey: () => Promise<void>;
+  /** From where a developer has our pages, if not from the built ones. */
+  developerPages: () => Promise<string | undefined>;
   /** What the shell page shows from the start. */
   frames: () => FrameState[];
   /** Whether errors are reported, and with them what the processor did. */
@@ -170,13 +172,14 @@ export class PageServer {
     }
     for (const kind of ['file', 'fontFacts'] as const)
       if (pathname.startsWith(HOST_PATHS[kind])) return this.answerLocalFile(kind, pathname, request, response);
-    const developed = await fetchDeveloperPage(pathname + search);
+    const place = await this.options.developerPages();
+    const developed = await fetchDeveloperPage(place, pathname + search);
     if (developed) {
       const { type, body } = developed;
       if (type.startsWith('text/html')) return this.sendPage(view, body.toString(), response);
       return void response.setHeader('Content-Type', type).end(body);
     }
-    const file = pageFile(pathname, developerPageFolder()) ?? pageFile(pathname);
+    const file = pageFile(pathname, developerPageFolder(place)) ?? pageFile(pathname);
     if (!file) return void response.writeHead(404).end();
     if (extname(file) === '.html') return this.sendPage(view, await readFile(file, 'utf8'), response);
     // A project's address never comes again: what the browser kept under it would lie on the disk for nothing.

@@ -1,6 +1,5 @@
 import type { AppManager } from '../app-manager';
 import { moduleVersion } from '../compute/module-file';
-import { exportKvxJSON, kvxPcLocalPathExists, removeKvxJson } from '../developer-configuration';
 import { openLink } from '../open-externally';
 import { paths } from '../paths';
 import { setSentryTags, setSentryUser } from '../reporting';
@@ -48,9 +47,9 @@ export const applicationSyncRequests = (app: AppManager): ChannelHandlers => ({
   GET_OPEN_FILE: deprecated('file'),
   GET_OPEN_URL: deprecated('url'),
   getOpenAppArgs: () => app.getOpenAppArgs(),
-  EXPORT_KVX_JSON: (_, options) => exportKvxJSON(options),
-  KVX_PC_LOCAL_PATH_EXIST: kvxPcLocalPathExists,
-  REMOVE_KVX_JSON: removeKvxJson,
+  EXPORT_KVX_JSON: (_, options) => app.developerPages.write(options),
+  KVX_PC_LOCAL_PATH_EXIST: () => app.developerPages.areNamed,
+  REMOVE_KVX_JSON: () => app.developerPages.remove(),
   GET_DESKTOP_PATH: () => paths.desktop,
   OVERRIDE_CONSOLE: () => undefined,
 });
