@@ -30,14 +30,15 @@ class MaterialUtil {
     }
   }
 
-  async readMaterialData(): Promise<Material[]> {
+  /** A damaged file holds none. Nothing: it can't be read just now, since another program or a slow disk has it. */
+  async readMaterialData(): Promise<Material[] | undefined> {
     try {
       const list = await this.file.read();
       logger.info('=> readMaterialData success');
       return list;
     } catch (error) {
       logger.error('=> readMaterialData fail', error);
-      return [];
+      return error instanceof SyntaxError ? [] : undefined;
     }
   }
 

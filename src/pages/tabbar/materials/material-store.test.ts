@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import { materialUtil } from '@/library/materials/material-file';
+import { fileHelper } from '@/platform/bridge';
 import type { Material } from '@/protocol/materials';
 import { useMaterialStore } from './material-store';
 
@@ -78,4 +79,16 @@ it('follows the user’s own materials, page by page, and keeps a deleted one th
   expect(told).toHaveLength(1);
   materials.removeUsingMaterialIds('tab');
   expect([materials.getUsingMaterialIds(), told.at(-1)]).toEqual([[], 'UpdateUsingMaterial']);
+});
+
+it('keeps the stored materials when their file can’t be read for a moment', async () => {
+  vi.mocked(materialUtil.readMaterialData).mockRestore();
+  const stored = structuredClone(file);
+  vi.spyOn(fileHelper, 'readProcessParam')
+    .mockRejectedValueOnce(new Error('EBUSY: resource busy or locked'))
+    .mockImplementation(async () => structuredClone(stored) as never);
+  const materials = useMaterialStore();
+  await materials.updateCommonLocalMaterial();
+  await materials.addMaterialList(JSON.stringify([record(20)]));
+  expect(ids(file).slice(0, 4)).toEqual([20, 7, 8, 1002]);
 });

@@ -30,9 +30,11 @@ export const useMaterialStore = defineStore('materialStore', () => {
   // ---- the file
 
   let writing = Promise.resolve();
+  /** What lies in the file is among the materials: until then, writing would throw it away. */
+  let isRead = false;
   /** One writing after the other, each of the list as it is then. */
   function save(): Promise<void> {
-    writing = writing.then(() => materialUtil.writeMaterialData(localMaterial.value));
+    writing = writing.then(() => (isRead ? materialUtil.writeMaterialData(localMaterial.value) : undefined));
     return writing;
   }
 
@@ -43,11 +45,15 @@ export const useMaterialStore = defineStore('materialStore', () => {
       import('@/library/materials/film-presets'),
     ]);
     hiddenMaterialIds.value = materialUtil.getLocalHiddenMaterials();
-    localMaterial.value = bringUpToDate(stored, [...builtInMaterials, ...filmPresets]);
+    isRead = stored !== undefined;
+    localMaterial.value = bringUpToDate(stored ?? [], [...localMaterial.value, ...builtInMaterials, ...filmPresets]);
   }
   let loading: Promise<void> | undefined;
-  /** Whoever asks or adds waits for it: a list that isn't read yet must not be written. */
-  const loaded = () => (loading ??= load());
+  /** Whoever asks or adds waits for it, and tries again when the file couldn't be read. */
+  const loaded = () =>
+    (loading ??= load().finally(() => {
+      if (!isRead) loading = undefined;
+    }));
 
   const notifyAllProjectUpdateMaterial = () => postMessageToAllView({ action: PROJECT_VIEW_EVENT.UpdateLocalMaterial });
 
