@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -30,6 +30,20 @@ it('puts a damaged file aside instead of writing over it', async () => {
   const aside = readdirSync(folder).find(name => name.includes('damaged'));
   expect(readFileSync(join(folder, aside!), 'utf8')).toBe('{"half":');
   expect(new JsonStore(file).get('new')).toBe(true);
+});
+
+it('writes nothing over a file that could not be read for a moment', async () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const file = join(folder, 'config.json');
+  // Like one that another program has locked, it is there and can't be read.
+  mkdirSync(file);
+  const store = new JsonStore(file);
+  store.set('changed', 'now');
+  rmdirSync(file);
+  writeFileSync(file, '{"kept":1,"changed":"before"}');
+  await store.flush();
+  expect(new JsonStore(file).all()).toEqual({ kept: 1, changed: 'now' });
+  told.mockRestore();
 });
 
 it('writes later what the disk hasn’t taken, at the latest when the application ends', async () => {

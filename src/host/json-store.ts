@@ -1,5 +1,5 @@
 import { readFileSync, renameSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from './files/replace-file';
 
@@ -7,11 +7,27 @@ const SAVE_DELAY = 50;
 /** A disk that was full may have room by then. */
 const NEXT_TRY = 10_000;
 
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? '';
+/** There is no such file. */
+const isMissing = (error: unknown) => ['ENOENT', 'ENOTDIR'].includes(codeOf(error));
+
+/** Nothing where a file is damaged. */
+function parse(text: string): object | undefined {
+  try {
+    const content: unknown = JSON.parse(text);
+    return typeof content === 'object' && content !== null && !Array.isArray(content) ? content : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** A small set of named values in a JSON file. A change is on the disk a moment later, whole or not at all. */
 export class JsonStore<T = unknown> {
   private values: Map<string, T>;
   private timer: NodeJS.Timeout | undefined;
   private writing = Promise.resolve();
+  /** Another program or a slow disk has the file: what it holds is still to come, and must not be written over. */
+  private isUnread = false;
 
   constructor(private readonly file: string) {
     this.values = new Map(Object.entries(this.read()));
@@ -33,6 +49,7 @@ export class JsonStore<T = unknown> {
 
   clear(): void {
     this.values.clear();
+    this.isUnread = false;
     this.saveSoon();
   }
 
@@ -53,6 +70,7 @@ export class JsonStore<T = unknown> {
   /** While a slow disk takes it, orders go to machines. */
   private async write(): Promise<void> {
     try {
+      if (this.isUnread) await this.readLate();
       await mkdir(dirname(this.file), { recursive: true });
       await replaceFile(this.file, JSON.stringify(this.all()), 0o600);
     } catch (error) {
@@ -69,22 +87,37 @@ export class JsonStore<T = unknown> {
     let text: string;
     try {
       text = readFileSync(this.file, 'utf8');
-    } catch {
+    } catch (error) {
+      this.isUnread = !isMissing(error);
+      if (this.isUnread) console.error('=> store not read', this.file, error);
       return {};
     }
+    const content = parse(text);
+    if (content) return content as Record<string, T>;
     try {
-      const content: unknown = JSON.parse(text);
-      if (typeof content === 'object' && content !== null && !Array.isArray(content))
-        return content as Record<string, T>;
-    } catch {
-      // Kept beside, below.
-    }
-    try {
-      renameSync(this.file, `${this.file}.damaged-${Date.now()}`);
+      renameSync(this.file, this.aside);
     } catch (error) {
       // Whoever starts without a right to write there is told so.
       console.error('=> damaged store', this.file, error);
     }
     return {};
+  }
+
+  /** What has been set meanwhile is newer. */
+  private async readLate(): Promise<void> {
+    try {
+      const content = parse(await readFile(this.file, 'utf8'));
+      if (content) this.values = new Map([...Object.entries(content as Record<string, T>), ...this.values]);
+      else await rename(this.file, this.aside);
+    } catch (error) {
+      // Nobody will ever be let in.
+      if (['EACCES', 'EPERM'].includes(codeOf(error))) await rename(this.file, this.aside);
+      else if (!isMissing(error)) throw error;
+    }
+    this.isUnread = false;
+  }
+
+  private get aside(): string {
+    return `${this.file}.damaged-${Date.now()}`;
   }
 }
