@@ -1,14 +1,20 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { effectScope } from 'vue';
 import * as service from '@/cloud/cloud-projects';
+import { uploadProjectFile } from '@/cloud/project-file';
 import { CANCEL_SERVICE_REQUEST, SERVICE_REQUEST } from '@/protocol/services';
+import { useUserStore } from '../stores/user-store';
 import { useMySpaceStore } from './my-space-store';
 import { toFileSize, toSpaceSize } from './sizes';
 import { saveEntry } from './space-actions';
 import { toOldFile } from './space-entry';
+import { useSpaceUploads } from './use-space-uploads';
 
 vi.mock('@/cloud/cloud-projects');
+vi.mock('@/cloud/project-file');
+vi.mock('naive-ui', async original => ({ ...(await original<object>()), useMessage: () => ({}) }));
 const COUNT = 45;
 const pageOf = (current: number, pageSize: number) => ({
   list: Array.from({ length: COUNT }, (_, id) => ({ cloudProjectId: id }))
@@ -58,6 +64,20 @@ it('gives a download up when the network goes', async () => {
   await expect(download).rejects.toMatchObject({ code: 'ERR_NETWORK' });
   expect(invoke).toHaveBeenCalledWith(CANCEL_SERVICE_REQUEST, expect.anything());
   vi.unstubAllGlobals();
+});
+
+it('tells of an upload that failed while another one runs', async () => {
+  useUserStore().uToken = 'token';
+  const uploads = effectScope().run(useSpaceUploads)!;
+  const ends: ((error: unknown) => void)[] = [];
+  vi.mocked(uploadProjectFile).mockImplementation(() => new Promise((_, reject) => ends.push(reject)));
+  const [first, second] = ['a.kvx', 'b.kvx'].map(name => uploads.upload([new File([], name)]));
+  ends[0]({ code: 90002 });
+  await first;
+  expect([uploads.isStorageFullModalVisible.value, uploads.uploadLoading.value]).toEqual([true, true]);
+  ends[1]({ code: 90002 });
+  await second;
+  expect(uploads.uploadLoading.value).toBe(false);
 });
 
 it('writes sizes for cards and for the meter', () => {

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, watch } from 'vue';
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
 import { UNREADABLE_FILE, uploadProjectFile } from '@/cloud/project-file';
 import { gtmUploadCloud } from '@/platform/analytics/application-events';
 import { checkLogin } from '@/platform/check-login';
@@ -15,14 +15,14 @@ export function useSpaceUploads() {
   const user = useUserStore();
   const space = useMySpaceStore();
   const { messages, handleError, tellUnreadable } = useSpaceNotices();
-  const uploadLoading = ref(false);
   const isStorageFullModalVisible = ref(false);
-  /** An upload that was given up when the network went: its end is told already. */
-  let given = 0;
+  /** Without those that were given up when the network went: their end is told already. */
+  const running = reactive(new Set<symbol>());
+  const uploadLoading = computed(() => running.size > 0);
 
   async function uploadCloudFile(file: File): Promise<boolean> {
-    const mine = ++given;
-    uploadLoading.value = true;
+    const mine = Symbol(file.name);
+    running.add(mine);
     try {
       await uploadProjectFile(file, user.account);
       gtmUploadCloud({ size: file.size, result: 'success', fileType: 'project', type: '' });
@@ -30,14 +30,14 @@ export function useSpaceUploads() {
       space.triggerRefresh().catch(handleError);
       return true;
     } catch (error) {
-      if (mine !== given) return false;
+      if (!running.has(mine)) return false;
       const { code } = Object(error) as { code?: unknown };
       if (code === UNREADABLE_FILE) tellUnreadable();
       else if (code === SPACE_FULL) isStorageFullModalVisible.value = true;
       else handleError(error);
       return false;
     } finally {
-      if (mine === given) uploadLoading.value = false;
+      running.delete(mine);
     }
   }
 
@@ -52,8 +52,7 @@ export function useSpaceUploads() {
 
   const stop = watch(useNetwork().isOnline, isOnline => {
     if (isOnline || !uploadLoading.value) return;
-    given++;
-    uploadLoading.value = false;
+    running.clear();
     messages.error(t('cloud.upload_failed'));
   });
   onScopeDispose(stop);
