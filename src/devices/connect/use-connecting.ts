@@ -24,10 +24,13 @@ const CANCELLED = 2;
 const say = (type: 'info' | 'error', contentI18nKey: TextKey) =>
   useMessageStore().pushMessage({ type, contentI18nKey });
 
-/** Whether the current machine works on a job; then nothing is switched. */
+/**
+ * Whether the current machine works on a job; then nothing is switched. One that was lost may be back at another port, or
+ * another one has to do.
+ */
 export function isBusy(): boolean {
   const { ext } = useConnectorStore();
-  if (!ext?.isInProcessing || !ext.hasUploadGcode) return false;
+  if (!ext?.connected || !ext.isInProcessing || !ext.hasUploadGcode) return false;
   say('info', 'v2_5.wait_switching_device');
   return true;
 }

@@ -11,6 +11,8 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { CONNECT_TYPE, MachineType, PROCESSING_MODE } from '@/protocol/processing';
 import { BaseExtension } from '../extension/base-extension';
 import { ExtManager } from '../extension/ext-manager';
+import { isBusy } from '../connect/use-connecting';
+import { deviceMessages } from '../messages';
 import { useConnectorStore } from './connector-store';
 import { inRandomRounds } from '../../../tests/helpers/random';
 
@@ -176,6 +178,15 @@ it('takes no other machine for the one that was lost', async () => {
   await vi.waitFor(() => expect(open.size).toBe(0));
   expect(ext.connected).toBe(false);
   connector.stopReconnecting();
+});
+
+it('keeps a machine that works, unless it was lost', async () => {
+  const ext = await connect('usb1');
+  const isOtherBusy = () => deviceMessages.isCurrentExtProcessing({ data: { instanceId: 'KM610:C:1200' } });
+  ext.hasUploadGcode = ext.reactiveData.isInProcessing = true;
+  expect([isBusy(), isOtherBusy()]).toEqual([true, true]);
+  ext.onDisconnect();
+  expect([isBusy(), isOtherBusy()]).toEqual([false, false]);
 });
 
 it('looks for a lost machine when something is plugged in, unless the user has disconnected it', async () => {

@@ -85,7 +85,8 @@ export const deviceMessages: MessageTable = {
     return instanceId === currentInstanceId || isBusy;
   },
   [PROJECT_VIEW_EVENT.isCurrentExtProcessing]({ data: { instanceId } }) {
-    return instanceId !== useConnectorStore().currentInstanceId && current()?.isInProcessing === true;
+    const { connected = false, isInProcessing = false } = current() ?? {};
+    return instanceId !== useConnectorStore().currentInstanceId && connected && isInProcessing;
   },
   async [PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel]() {
     if (!(await isActiveTab())) return;
