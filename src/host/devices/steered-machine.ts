@@ -121,6 +121,14 @@ export class SteeredMachine {
     this.order('stop', missed.job).catch((error: unknown) => console.error('=> stop once it is back', error));
   }
 
+  /** The machine that was lost may be back by another way. */
+  takeOver(lost: SteeredMachine): void {
+    if (!this.last || !lost.missed || !stateOf(this.last, lost.missed.job)) return;
+    this.missed = lost.missed;
+    lost.missed = undefined;
+    this.catchUp(this.last);
+  }
+
   lost(): void {
     for (const order of [...this.running])
       if (!BRAKES.includes(order.name)) order.end(new Error('The machine was disconnected.'));

@@ -316,6 +316,23 @@ it.each([
   expect(line.state).toBe(after);
 });
 
+it('keeps to a Stop until the machine is back at another port', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.isCut = true;
+  line.losesAnswer = () => true;
+  steering.lost(line.id);
+  const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
+  await pass(60_000);
+  await stopping;
+  expect(line.state).toBe('START_PROCESS');
+  const back = new Line('usb2', line.machine);
+  lines.push(back);
+  steering.entrust(back.id, orders);
+  await pass(500);
+  expect(line.state).toBe('CANCEL_PROCESS');
+});
+
 it('steers a machine that is back before any page has handed it over again', async () => {
   const [line, other] = lines as [Line, Line];
   const closed = new HeardViews();

@@ -75,6 +75,7 @@ export class Steering {
     const couldFrame = !before || machine?.isFraming;
     const report = machine?.hear(message);
     if (!machine || !report) return;
+    for (const lost of this.away.values()) machine.takeOver(lost);
     const page = this.framedFor.get(connectIdentity);
     if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(connectIdentity);
     // It was deaf or out of reach when its page went, and nobody else would tell it to end.
