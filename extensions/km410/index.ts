@@ -213,7 +213,7 @@ export class Ext extends extensionOf(printer) {
     const { taskManager } = appContext.utils;
     const { snCode } = this.deviceInfo;
     const running = taskManager.getTask(snCode);
-    if (isImportGcode || !this.isInProcessing)
+    if (isImportGcode || !this.isInProcessing || !this.connected)
       return super.uploadGCode(...how).catch(async (error: unknown) => {
         // It may be listed already.
         const { id } = taskManager.getTask(snCode);
