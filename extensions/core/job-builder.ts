@@ -195,7 +195,7 @@ export class JobBuilder extends ConnectedMachine {
       if (result.code !== 0) {
         const reason = result.reason && REFUSALS[result.reason];
         // The preview says it in the place of the drawing.
-        if (reason && isExportGcode) this.warn(reason);
+        if (isExportGcode) this.warn(reason ?? 'device.job.not_built');
         return { code: -1, msg: reason ?? result.msg };
       }
       return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };

@@ -11,6 +11,7 @@ import {
 } from '@/protocol/processing';
 import { COMMAND, MACHINE_LIMITS, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { orders } from '../core/connection';
+import { JobRefused } from '../core/job-folder';
 import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 import { JobSending } from '../core/sending';
@@ -318,17 +319,11 @@ export class Ext extends extensionOf(printer) {
       objShot: { scaleNum: RESOLUTION },
       binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
     });
-    if (!image?.binaryCanvas) {
-      this.warn('ext.nothing_to_process');
-      throw new Error('There is nothing on the canvas.');
-    }
+    if (!image?.binaryCanvas) throw new JobRefused('ext.nothing_to_process');
     const { x, y, width, height } = image;
     const { frameWidth, frameHeight } = values;
     const beyond = Math.max(-x, -y, x + width - frameWidth, y + height - frameHeight);
-    if (beyond > ROUNDING) {
-      this.warn('v2_2.objects_outside_processing');
-      throw new Error('The pictures are larger than the film.');
-    }
+    if (beyond > ROUNDING) throw new JobRefused('v2_2.objects_outside_processing');
     this.place = { x, y, width, height };
     const root = `${appDataPath}/${this.jobFolder}`;
     // An export may still read what is written anew here.
@@ -348,7 +343,7 @@ export class Ext extends extensionOf(printer) {
   }
 
   override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
-    processGcode: async (): Promise<BuildResult> => {
+    processGcode: async ({ isExportGcode }): Promise<BuildResult> => {
       const { kvq, fs, appDataPath } = this.contexts.deviceContext;
       const { tempTask } = this.taskManager;
       const values: Values = this.dataParser!.processingModeData;
@@ -366,6 +361,7 @@ export class Ext extends extensionOf(printer) {
       });
       if (result.code !== 0) {
         if (result.reason) this.warn('ext.nothing_to_process');
+        else if (isExportGcode) this.warn('device.job.not_built');
         return { code: -1, msg: result.msg };
       }
       await fs.copyFile(`${appDataPath}/${tempTask.gcodeRoot}${OUTPUT}print.gcode`, tempTask.gcodePath);

@@ -182,7 +182,8 @@ it('takes no other machine for the one that was lost', async () => {
 
 it('keeps a machine that works, unless it was lost', async () => {
   const ext = await connect('usb1');
-  const isOtherBusy = () => deviceMessages.isCurrentExtProcessing({ data: { instanceId: 'KM610:C:1200' } });
+  const { isCurrentExtProcessing } = deviceMessages as Record<string, (message: object) => boolean>;
+  const isOtherBusy = () => isCurrentExtProcessing({ data: { instanceId: 'KM610:C:1200' } });
   ext.hasUploadGcode = ext.reactiveData.isInProcessing = true;
   expect([isBusy(), isOtherBusy()]).toEqual([true, true]);
   ext.onDisconnect();

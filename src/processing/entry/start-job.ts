@@ -4,7 +4,6 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { diskFull } from '@/project/document/why-not-saved';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useExtraAppStore } from '@/project/stores/panel-stores';
@@ -12,6 +11,7 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { getImportLayerCount } from '@/project/layers';
 import type { TextKey } from '@/texts';
 import { machine } from '../machine';
+import { whyNoJob } from './why-no-job';
 
 function readLayerExpand(): boolean {
   return localStorage.getItem('LAYER_EXPAND') !== 'false';
@@ -42,10 +42,7 @@ export function useStartJob() {
     } catch (error) {
       failure = (error ?? {}) as { key?: TextKey };
       logger.error('=> process', error);
-      useMessageStore().pushMessage({
-        type: 'error',
-        contentI18nKey: failure.key ?? diskFull(error) ?? 'device.job.not_built',
-      });
+      useMessageStore().pushMessage({ type: 'error', contentI18nKey: whyNoJob(error) });
     } finally {
       isBusy.value = false;
       const elements = useEditorStore().allDisplays;

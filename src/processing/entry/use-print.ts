@@ -6,6 +6,7 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { useExtraAppStore } from '@/project/stores/panel-stores';
 import { useProcessingStore } from '../job/processing-store';
 import { machine } from '../machine';
+import { whyNoJob } from './why-no-job';
 
 interface PrintOptions {
   loading?: Ref<boolean>;
@@ -33,6 +34,9 @@ export const usePrint = () => ({
       // Some printers do all of it themselves.
       if (!ext.checkElementInFrame) return void (await ext.print?.({ ids }));
       source = await ext.checkElementInFrame({ ids, useAutoPosition });
+    } catch (error) {
+      useMessageStore().pushMessage({ type: 'error', contentI18nKey: whyNoJob(error) });
+      throw error;
     } finally {
       loading.value = false;
     }

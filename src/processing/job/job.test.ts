@@ -5,6 +5,8 @@ import { effectScope, nextTick, reactive, watch } from 'vue';
 import '@/project/testing/fake-host';
 import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { addFeature } from '@/project/feature';
+import { useMessageStore } from '@/platform/message-store';
+import { usePrint } from '../entry/use-print';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
 import { cancelAfterAsking } from './headers/stop-job';
@@ -69,6 +71,17 @@ describe('sending a job', () => {
     await new Promise(done => setTimeout(done));
     expect(ext.hasUploadGcode).toBe(false);
   });
+});
+
+it.each([
+  [{ key: 'ext.nothing_to_process' }, 'ext.nothing_to_process'],
+  [{ code: 'ENOSPC' }, 'editor.project.not_saved.full'],
+  [new Error('unknown'), 'device.job.not_built'],
+])('says why nothing is printed', async (error, text) => {
+  const say = vi.spyOn(useMessageStore(), 'pushMessage').mockReturnValue(undefined as never);
+  Object.assign(ext, { print: async () => Promise.reject(error as Error) });
+  await expect(usePrint().print()).rejects.toBe(error);
+  expect(say).toHaveBeenCalledExactlyOnceWith({ type: 'error', contentI18nKey: text });
 });
 
 it('makes a job once more, and not instead of the one that is prepared meanwhile', async () => {
