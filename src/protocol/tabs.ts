@@ -21,6 +21,8 @@ export interface TabRecord {
   /** The machine that the project is for. */
   extId?: string;
   power?: string | number;
+  /** Where its page prepares jobs: nobody else needs that folder. */
+  jobFolder?: string;
   /** It counts as processing, but no job runs: a machine gets new firmware. */
   isUpdatingFirmware?: boolean;
   [field: string]: any;

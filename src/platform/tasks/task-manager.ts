@@ -1,7 +1,7 @@
 import { cloneDeep, isEqual, merge, throttle } from 'lodash-es';
 import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { applyTaskListChange, CHANGE_TASK_LIST, READ_TASK_LIST, type TaskRecord } from '@/protocol/tasks';
-import { appDataPath, fs, rpcClient } from '../bridge';
+import { appDataPath, fileHelper, fs, rpcClient } from '../bridge';
 import { logger } from '../logger';
 import { JobTask } from './job-task';
 
@@ -13,6 +13,8 @@ const PRINT_JOB_FOLDER = /^[^-]+(-[^-]+){4}$/;
 const PAGE_FOLDER = /^page_.+_\d{10,}$/;
 const pageFolder = () => `page_${crypto.randomUUID()}_${Date.now()}`;
 
+const isJobFolder = (name: string) => [JOB_FOLDER, PRINT_JOB_FOLDER, PAGE_FOLDER].some(kind => kind.test(name));
+
 const isEnded = ({ currentStatus, manualSet }: TaskRecord) =>
   currentStatus === PROCESSING_EVENT.CANCEL_PROCESS ||
   currentStatus === PROCESSING_EVENT.FINISH_PROCESS ||
@@ -21,7 +23,8 @@ const isEnded = ({ currentStatus, manualSet }: TaskRecord) =>
 /** The page's jobs by machine, and its view of the job list that all pages share. */
 class TaskManager {
   readonly tasks: Record<string, JobTask> = {};
-  private readonly folder = pageFolder();
+  /** The name of the folder where this page prepares its jobs. */
+  readonly folder = pageFolder();
   /** What is being prepared here. */
   readonly tempTask = new JobTask({ folder: this.folder });
   private list: TaskRecord[] | undefined;
@@ -123,8 +126,7 @@ class TaskManager {
 
   /** Names of the folders of jobs on this computer, those that pages have prepared included. */
   getLocalTaskDirs(): string[] {
-    const kinds = [JOB_FOLDER, PRINT_JOB_FOLDER, PAGE_FOLDER];
-    return this.readTaskFolder().filter(name => kinds.some(kind => kind.test(name)));
+    return this.readTaskFolder().filter(isJobFolder);
   }
 
   getGcodeFiles(): string[] {
@@ -133,6 +135,16 @@ class TaskManager {
 
   removeTaskDir(folder: string): void {
     fs.removeSync(folder);
+  }
+
+  /** What is left of a job or of a closed page, while others go on. */
+  async removeLeft(name: string): Promise<void> {
+    if (!isJobFolder(name) || /[/\\]/.test(name)) return;
+    try {
+      await fileHelper.remove(`${appDataPath}/task/${name}`);
+    } catch (error) {
+      logger.warn('=> job folder', name, error);
+    }
   }
 
   async removeFile(name: string): Promise<void> {

@@ -4,6 +4,7 @@ import { isInBrowser } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { getGraphicsCurvesQualityStorage } from '@/platform/settings';
+import { taskManager } from '@/platform/tasks/task-manager';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { FileType } from '@/protocol/view-events';
 import { copyFiles } from '@/recovery/copy-files';
@@ -78,7 +79,8 @@ async function openTabProject(): Promise<void> {
       await useEditorStore().initEditor({ source });
       await connectLastDevice();
     }
-    await tellTab({ id, status: neighbours.device.hasProcessing ? 'isProcessing' : 'loaded' });
+    const status = neighbours.device.hasProcessing ? 'isProcessing' : 'loaded';
+    await tellTab({ id, status, jobFolder: taskManager.folder });
   } catch (error) {
     logger.error('=> page loading', error);
     await tellTab({ id, status: 'error' });

@@ -51,6 +51,8 @@ export const useHeaderStore = defineStore('headerStore', () => {
 
   watch([tabsData, currentTabId], ([tabs, currentId]) => keptTabs.write({ tabs, currentId }), { deep: true });
 
+  processingTasks.hasTab = id => Boolean(findTab(id));
+
   const isHomeTab = computed(() => currentTabId.value === HOME_TAB_KEY);
   const currentTab = computed(() => findTab(currentTabId.value));
   const currentProjectTabLength = computed(() => tabsData.value.filter(({ key }) => key !== EMBED_PAGE_TAB_KEY).length);
@@ -269,10 +271,12 @@ export const useHeaderStore = defineStore('headerStore', () => {
   }
 
   function DeleteTab({ id }: { id: string }): void {
-    if (!findTab(id)) return;
+    const tab = findTab(id);
+    if (!tab) return;
     tabsData.value = tabsData.value.filter(tab => tab.id !== id);
     if (currentTabId.value === id) currentTabId.value = findTab(targetId.value) ? targetId.value : HOME_TAB_KEY;
     useMaterialStore().removeUsingMaterialIds(id);
+    processingTasks.leaveProject(tab.jobFolder);
   }
 
   /** Closes the tabs one by one and then the application, unless one of them stays. */

@@ -159,3 +159,31 @@ it('lists prints as their printer tells, and counts them as interrupted until it
   expect(manager.getHistoryTasks()).toMatchObject([{ id: 'a', currentStatus: 'FINISH_PROCESS', timeUse: 5000 }]);
   expect(list).toMatchObject([{ currentStatus: 'DISCONNECT' }, { manualSet: false }, { heatStatus: 2 }]);
 });
+
+it('removes during a day what nobody can make once more', async () => {
+  list = [];
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  const left: string[] = [];
+  vi.spyOn(taskManager, 'removeLeft').mockImplementation(async name => void left.push(name));
+  const open = new Set(['a', 'b']);
+  manager.hasTab = id => open.has(id);
+  const work = (machine: string, projectId: string, times: number[]) =>
+    times.forEach(time => {
+      const id = `PC_Marlo_${machine}_${1_900_000_000_000 + time}`;
+      manager.receiveProcessInfo(task(id, 'START_PROCESS', { projectId }));
+      manager.receiveProcessInfo(task(id, 'FINISH_PROCESS'));
+    });
+  work('1', 'b', [0]);
+  work('1', 'a', [1, 2]);
+  work(
+    '2',
+    'a',
+    Array.from({ length: 20 }, (_, index) => 3 + index),
+  );
+  // The last ones of both projects on the first machine stay.
+  expect(left).toEqual(['PC_Marlo_1_1900000000001']);
+  open.delete('b');
+  manager.leaveProject('page_b_1900000000000');
+  expect(left.slice(1)).toEqual(['page_b_1900000000000', 'PC_Marlo_1_1900000000000']);
+});

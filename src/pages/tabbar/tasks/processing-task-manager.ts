@@ -30,6 +30,12 @@ const isPrintDone = ({ currentStatus, heatStatus }: TaskRecord) =>
 const isHeld = (task: TaskRecord) =>
   isAtWork(task) || (task.isTjTask === true && !isEnded(task) && task.currentStatus !== DISCONNECT);
 
+/** Both are of one machine, whose jobs' ids end with their times. */
+const isNewer = ({ id }: TaskRecord, before: TaskRecord) => {
+  const [machine, time] = before.id.split(/_(?=\d+$)/);
+  return id.startsWith(`${machine}_`) && Number(id.slice(machine.length + 1)) > Number(time);
+};
+
 const timeNow = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });
 
 /** A kept print whose printer hasn't spoken yet, and may be off or gone. */
@@ -62,6 +68,10 @@ export class ProcessingTaskManager {
   private readonly doubted = new Map<string, ReturnType<typeof setTimeout>>();
   /** Whether a machine works on one of them, or holds it. */
   readonly isAnyAtWork = ref(false);
+  /** Jobs that have left the history while their files may still be needed. */
+  private readonly forgotten = new Set<TaskRecord>();
+  /** Whether the project is open. */
+  hasTab: (projectId: string) => boolean = () => true;
   private readonly startedAt = runStart();
   private isReady = false;
   /** Settles when the kept list is there. */
@@ -115,7 +125,20 @@ export class ProcessingTaskManager {
     if (isEnded(task)) this.endedAt.set(task.id, performance.now());
     const dropped = this.historyTasks.length >= MAX_HISTORY_TASKS ? this.historyTasks.pop() : undefined;
     this.historyTasks.unshift(task);
+    if (dropped) this.forgotten.add(dropped);
+    this.removeForgotten();
     return dropped;
+  }
+
+  /** A day's jobs would fill the disk. An open project can still make its last job on each machine once more. */
+  private removeForgotten(): void {
+    for (const task of this.forgotten) {
+      const isListed = Boolean(this.getTaskDetail(task.id));
+      const isLast = !this.historyTasks.some(other => other.projectId === task.projectId && isNewer(other, task));
+      if (!isListed && isLast && this.hasTab(task.projectId)) continue;
+      this.forgotten.delete(task);
+      if (!isListed) void taskManager.removeLeft(task.id);
+    }
   }
 
   readonly watch = (callback: (lists: TaskLists) => void): void => {
@@ -205,6 +228,12 @@ export class ProcessingTaskManager {
     await taskManager.updateTask(task);
     await taskManager.writeTaskList();
   }
+
+  /** The project's page is gone, and with it whoever could make its jobs once more. */
+  readonly leaveProject = (jobFolder?: string): void => {
+    if (jobFolder) void taskManager.removeLeft(jobFolder);
+    this.removeForgotten();
+  };
 
   /**
    * The project's page has crashed, and jobs that only it has followed would seem to go on for ever. Those that a machine
