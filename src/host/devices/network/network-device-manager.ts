@@ -91,7 +91,7 @@ export class NetworkDeviceManager {
 
   async closeById(ip: string): Promise<void> {
     await this.opening.get(ip)?.catch(() => {});
-    this.sessions.get(ip)?.close();
+    await this.sessions.get(ip)?.close();
   }
 
   dispose(): void {

@@ -10,6 +10,8 @@ type SocketMessage =
   | { type: 'close'; data: { reason: string; code: number } }
   | { type: 'error'; data: unknown };
 
+const CLOSE_LIMIT = 2000;
+
 const localTime = (now = new Date()): string => {
   const two = (value: number) => String(value).padStart(2, '0');
   const date = [now.getFullYear(), two(now.getMonth() + 1), two(now.getDate())].join('-');
@@ -60,14 +62,16 @@ export class NetworkDeviceSession extends EventEmitter<{ close: [] }> {
     return this.client.execCmd(command);
   }
 
-  close(): void {
+  /** Settles when the machine can be connected anew: until then whoever asks would be told that it is open. */
+  async close(): Promise<void> {
     this.views.disconnect(this.connectIdentity, 'Send socket disconnection message');
-    if (this.client) this.closeSocket();
-    else this.leave();
-  }
-
-  closeSocket(): void {
-    this.client?.close();
+    if (this.isClosed) return;
+    if (!this.client) return this.leave();
+    const left = new Promise<void>(resolve => this.once('close', resolve));
+    const limit = setTimeout(() => this.end('its process doesn’t close the socket'), CLOSE_LIMIT);
+    this.client.close();
+    await left;
+    clearTimeout(limit);
   }
 
   /** At quit nobody waits for the machine to agree. */

@@ -106,12 +106,22 @@ describe('a connection', () => {
   it('tells the projects when it is closed, and leaves nothing behind', async () => {
     await open();
     await manager.closeById(ip);
-    await vi.waitFor(() => expect(manager.items).toEqual([]));
+    // Whoever connects it anew at once isn't told that it is open.
+    expect(manager.items).toEqual([]);
     expect(heard.of('DeviceDisconnect').map(({ error }) => error)).toEqual([
       'Send socket disconnection message',
       'socket close 3001 active disconnect',
     ]);
     await vi.waitFor(() => expect(processes('socket')).toEqual([]));
+  });
+
+  it('is closed even when its process hangs', async () => {
+    await open();
+    const [hung] = processes('socket');
+    process.kill(hung, 'SIGSTOP');
+    await manager.closeById(ip);
+    process.kill(hung, 'SIGCONT');
+    expect(await open()).toEqual({ connectIdentity: ip });
   });
 
   it('fails when nobody is there, and can be tried again', async () => {
