@@ -20,7 +20,13 @@ export const keptTabs = {
       return undefined;
     }
   },
-  write(kept: KeptTabs): void {
-    sessionStorage.setItem(KEY, JSON.stringify(kept));
+  write({ tabs, currentId }: KeptTabs): void {
+    const keep = (kept: TabRecord[]) => sessionStorage.setItem(KEY, JSON.stringify({ tabs: kept, currentId }));
+    try {
+      keep(tabs);
+    } catch {
+      // A picture that came with a tab may take more room than there is, and its view has probably read it.
+      keep(tabs.map(tab => ({ ...tab, payload: undefined })));
+    }
   },
 };
