@@ -25,6 +25,7 @@ export class MachineExtension extends JobBuilder {
   constructor(contexts: Contexts, config: ExtensionConfig) {
     super(contexts, config);
     this.reactiveData.walkBorder.enable = true;
+    Object.defineProperty(this.reactiveData.processing, 'batchTemplateSkip', { get: () => this.rowJobs.passed });
   }
 
   // ---- the camera, which sees the whole bed
@@ -169,8 +170,6 @@ export class MachineExtension extends JobBuilder {
     return this.rowJobs.status;
   }
   skipBatchTemplate(order: number): void {
-    const { processing } = this.reactiveData;
-    processing.batchTemplateSkip = [...(processing.batchTemplateSkip ?? []), order];
     this.rowJobs.pass(order);
   }
 

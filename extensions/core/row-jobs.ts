@@ -96,6 +96,11 @@ export class RowJobs {
     this.read();
   }
 
+  /** The numbers of such rows, until all are made once more. */
+  get passed(): number[] {
+    return this.state.rows.flatMap(({ order, job }) => (job?.isFinished && !job.id ? order : []));
+  }
+
   /** `isAgain`: the last job once more, while another row may be prepared already. */
   begin(jobId: string, isAgain = false): void {
     if (!isAgain) this.sent = this.prepared;
