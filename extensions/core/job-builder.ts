@@ -144,11 +144,12 @@ export class JobBuilder extends ConnectedMachine {
       await turn;
       // An export may still read what is written anew here.
       if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.taskManager.tempTask.gcode]);
-      if (mode === PROCESSING_MODE.CURVE_PROCESS && !(await wasMeasuredHere(workpiece!.content as MeasuredSurface)))
+      const isCurve = mode === PROCESSING_MODE.CURVE_PROCESS;
+      if (isCurve && !(await wasMeasuredHere(workpiece!.content as MeasuredSurface, this.deviceInfo.snCode)))
         throw new JobRefused('v2_2.measure_surface_revolution');
       const job = await writeJobFolder({ ...source, ...piece }, { ...manifest, params }, folder === FRAMING_FOLDER);
       // Beyond what was measured nobody knows where the workpiece is.
-      if (mode === PROCESSING_MODE.CURVE_PROCESS && !isWithin(job.boundingRect, workpiece!.content.area))
+      if (isCurve && !isWithin(job.boundingRect, workpiece!.content.area))
         throw new JobRefused('v2_2.objects_outside_processing');
       if (workpiece)
         await contexts.deviceContext.fileHelper.exactWriteFile(

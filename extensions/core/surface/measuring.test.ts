@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { MachineConnection } from '../connection';
-import { areaAround, gridOver, SurfaceMeasuring } from './measuring';
+import { areaAround, gridOver, noteMeasured, SurfaceMeasuring, wasMeasuredHere } from './measuring';
 
 const answering = (answer: (x: number, y: number) => unknown) =>
   new SurfaceMeasuring(
@@ -31,6 +31,17 @@ it('measures a full grid without needless ways', async () => {
   ]);
   expect(surface!.points.every(({ x, y, z }) => z === x + y)).toBe(true);
   expect(gridOver({ ...area, width: 0 }, 12).length).toBeGreaterThan(0);
+});
+
+it('takes what was measured for another machine, or came with a project, for no heights of this one', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key), setItem: kept.set.bind(kept) });
+  const surface = { points: [{ x: 0, y: 0, z: 7 }], area };
+  await noteMeasured(surface, 'one');
+  const answers = ['one', 'other', ''].map(snCode => wasMeasuredHere(surface, snCode));
+  expect(await Promise.all(answers)).toEqual([true, false, true]);
+  expect(await wasMeasuredHere({ ...surface, points: [{ x: 0, y: 0, z: 8 }] }, 'one')).toBe(false);
+  vi.unstubAllGlobals();
 });
 
 it('takes no answer for a height that is none', async () => {

@@ -59,15 +59,20 @@ async function digestOf({ points, area }: MeasuredSurface): Promise<string> {
 
 const measuredHere = (): string[] => JSON.parse(localStorage.getItem(MEASURED_HERE) ?? '[]') as string[];
 
-export async function noteMeasured(surface: MeasuredSurface): Promise<void> {
-  const digest = await digestOf(surface);
-  const known = measuredHere().filter(one => one !== digest);
-  localStorage.setItem(MEASURED_HERE, JSON.stringify([digest, ...known].slice(0, MOST_MEASURED)));
+export async function noteMeasured(surface: MeasuredSurface, snCode: string): Promise<void> {
+  const note = `${await digestOf(surface)} ${snCode}`;
+  const known = measuredHere().filter(one => one !== note);
+  localStorage.setItem(MEASURED_HERE, JSON.stringify([note, ...known].slice(0, MOST_MEASURED)));
 }
 
-/** Heights that a project brings from elsewhere say nothing of what lies here, and the head would run into it. */
-export const wasMeasuredHere = async (surface: MeasuredSurface): Promise<boolean> =>
-  measuredHere().includes(await digestOf(surface));
+/**
+ * Heights that a project brings from elsewhere, or from another machine, say nothing of what lies here, and the head
+ * would run into it. A machine that isn't known yet gets no job.
+ */
+export async function wasMeasuredHere(surface: MeasuredSurface, snCode: string): Promise<boolean> {
+  const digest = await digestOf(surface);
+  return measuredHere().some(note => (snCode ? note === `${digest} ${snCode}` : note.startsWith(digest)));
+}
 
 /** Asks the machine for the height of the workpiece, point by point. */
 export class SurfaceMeasuring {
