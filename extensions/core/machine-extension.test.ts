@@ -105,6 +105,23 @@ it('ends a transfer with the connection, and moves no head that nobody waits for
   expect(commands).not.toContain('frame');
 });
 
+it('stops a job that was called off at the moment at which the machine was told to begin', async () => {
+  const start = vi.spyOn(handle.apis, 'start').mockImplementation(async () => {
+    await ext.cancelUploadGCode();
+    return OK;
+  });
+  const sent = ext.uploadGCode(
+    write => write(),
+    () => {},
+    {},
+  );
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  transfers[0].arrive();
+  await sent;
+  start.mockRestore();
+  expect(commands.at(-1)).toBe('stop');
+});
+
 it('takes the end of the last job for no end of the one that it begins', async () => {
   const say = (status: string, taskId: string) =>
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 1, time: 9 })}`);

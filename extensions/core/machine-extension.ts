@@ -110,6 +110,7 @@ export class MachineExtension extends JobBuilder {
       this.rowJobs.begin(this.currentTask, this.againProcess);
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.begin(this.currentTask);
+      if (sending.isCancelled) await this.cancelProcessing();
     } finally {
       // One that was given up may end beside the next one.
       if (this.sending === sending) this.sending = undefined;

@@ -49,9 +49,12 @@ async function confirmJob(
     throw new Error('The machine has got another file.');
 }
 
-/** The way of one job to the machine. Whoever calls it off before the machine has been told to begin never sees it begin. */
+/**
+ * The way of one job to the machine. Whoever calls it off before the machine has been told to begin never sees it begin;
+ * after that, the sender has to stop it.
+ */
 export class JobSending {
-  private isCancelled = false;
+  isCancelled = false;
   private stop = () => {};
   private giveUp!: (reason: unknown) => void;
   private readonly cancelled = new Promise<never>((_, fail) => (this.giveUp = fail));
