@@ -1,5 +1,6 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { deepCopy, mergeDeep } from './deep-copy';
+import { clonePickDisplayStyle } from './display-style';
 import type { CanvasElement, ElementRecord } from './element';
 
 /** What a new element keeps of the one it is made from; place and identity come from the operation that makes it. */
@@ -20,6 +21,9 @@ export const INHERITABLE_ATTRIBUTE_KEYS = [
   'sourceId',
 ] as const;
 
+/** An element that only gets another outline keeps more: also what a machine has noted on it, such as lead lines. */
+const ATTRIBUTES_BESIDE_OUTLINE = [...INHERITABLE_ATTRIBUTE_KEYS, 'fillRule', 'customData', 'resourceOrigin'] as const;
+
 const TYPE_INHERITABLE_ATTRIBUTE_KEYS: Readonly<Record<string, readonly string[]>> = {
   [DISPLAY_TYPE.TEXT]: ['style'],
   [DISPLAY_TYPE.PATH]: ['fillRule'],
@@ -30,6 +34,12 @@ const pick = (element: CanvasElement, keys: readonly string[]): ElementRecord =>
 
 export function pickInheritableAttributes(element: CanvasElement): ElementRecord {
   return mergeDeep(pick(element, INHERITABLE_ATTRIBUTE_KEYS), element.displayStyle ?? {});
+}
+
+/** All but its outline, its place and its id. */
+export function pickAttributesBesideOutline(element: CanvasElement): ElementRecord {
+  const own = ATTRIBUTES_BESIDE_OUTLINE.filter(key => key in element);
+  return { ...pick(element, own), ...clonePickDisplayStyle(element.displayStyle) };
 }
 
 /** With what elements of this type have besides: the style of a text, the fill rule of a path. */

@@ -9,7 +9,11 @@ import { BOOL_OP, OPERATION_TYPE } from '../enums';
 import { ascending, isGrouped } from '../grouping';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
-import { pickInheritableAttributes, pickTypedInheritableAttributes } from '../model/inherited-attributes';
+import {
+  pickAttributesBesideOutline,
+  pickInheritableAttributes,
+  pickTypedInheritableAttributes,
+} from '../model/inherited-attributes';
 import { createDisplayByType } from '../model/kinds';
 import { formsOfLine } from '../model/text/letter-forms';
 import type { TextElement } from '../model/text/text-element';
@@ -207,8 +211,7 @@ export class BooleanOperationsMixin {
       .filter(element => !type || element.type === type)
       .sort(ascending);
     const pairs = sources.flatMap(source => {
-      const { groupTag: _groupTag, ...json } = pickInheritableAttributes(source);
-      if ('fillRule' in source) json.fillRule = source.fillRule;
+      const { groupTag: _groupTag, ...json } = pickAttributesBesideOutline(source);
       const path = this.buildCompoundPath([source], json);
       return path ? [{ source, path }] : [];
     });

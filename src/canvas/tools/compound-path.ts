@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import { pick, throttle } from 'lodash-es';
+import { omit, pick, throttle } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -262,10 +262,15 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     type: string,
     pathIds = this.paths.map(({ id }) => id),
   ): void {
-    const targetJSON = command === 'END_EDIT' && { targetJSON: pick(this.#target, COPIED_ATTRIBUTES) };
-    const data = this.#stepData({ ...targetJSON, pathIds });
+    const data = this.#stepData({ ...(command === 'END_EDIT' && { targetJSON: this.#withoutPath() }), pathIds });
     const options = { type, actionTag: this.generateRecordId() };
     this.canvas.record(objs, { cmd: COMPOUND_PATH_EDIT_COMMAND[command], data }, options);
+  }
+
+  /** The path itself comes from its contours. */
+  #withoutPath(): ElementRecord {
+    const record = this.#target!.toJSON();
+    return { ...omit(record, 'dPath', 'width', 'height'), x: record.offsetX, y: record.offsetY };
   }
 
   #recordPaths(

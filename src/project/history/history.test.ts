@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { omit } from 'lodash-es';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BitmapElement } from '@/canvas/model/bitmap';
 import { getMatrixWithin } from '@/canvas/model/element-transform';
@@ -12,7 +13,7 @@ import { IndexedDBWrapper } from '@/platform/shared-database';
 import { QCanvasManager } from '../canvases/registry';
 import type { EditorStore } from '../stores/editor-store';
 import { openEditor, rectangle } from '../testing/open-editor';
-import { RandomHand } from '../testing/random-hand';
+import { LASTING, RandomHand } from '../testing/random-hand';
 import type { OperationRecord } from './history-manager';
 import { useDeviceOperation } from './material-operation';
 import { useModeOperation } from './mode-operation';
@@ -46,6 +47,9 @@ function seen(record: ElementRecord): object {
     mask: mask ? { ...seen(mask), zOrder: 0 } : null,
   };
 }
+
+const recordsOf = (editor: EditorStore): ElementRecord[] =>
+  editor.canvasIds.flatMap(id => QCanvasManager.getCanvas(id)!.exportCanvasProjectJSON().displays);
 
 const contentOf = (editor: EditorStore) =>
   editor.canvasList
@@ -259,6 +263,8 @@ describe('undo in the middle of edits', () => {
         if (hand.canvas.bitmapMaskEditing) return;
         const top = history.operationStack[history.stackPointer - 1];
         const now = contentOf(editor);
+        for (const record of recordsOf(editor))
+          expect(record, done.join(', ')).toMatchObject(record.isCompoundPath ? LASTING : omit(LASTING, 'fillRule'));
         if (states.has(top)) expect(now, done.join(', ')).toEqual(states.get(top));
         else states.set(top, now);
       };

@@ -7,6 +7,14 @@ import { rectangle } from './open-editor';
 
 const SHEET = { width: 300, height: 200 };
 
+/** What no action changes, and none may lose. */
+export const LASTING: ElementRecord = {
+  name: 'Mine',
+  fillRule: 'evenodd',
+  fill: { visible: true, color: 0x336699 },
+  customData: { leadLines: [{ id: 'line', ring: 0, at: 0.3, length: 2, isInside: false }] },
+};
+
 /** Someone who does one thing after another in the editor, each of them wherever it can be done. */
 export class RandomHand {
   #made = 0;
@@ -110,12 +118,20 @@ export class RandomHand {
       if (path) this.canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: path });
     },
     'move a contour': () => {
-      if (this.canvas.subEditMode !== 'COMPOUND_PATH_EDIT') return;
-      this.canvas.modeManager.curSubEditMode!.setSelected([this.random.pick(this.canvas.getSelectionActiveTargets())]);
+      const contours = this.canvas.getSelectionActiveTargets();
+      if (this.canvas.subEditMode !== 'COMPOUND_PATH_EDIT' || !contours.length) return;
+      this.canvas.modeManager.curSubEditMode!.setSelected([this.random.pick(contours)]);
       this.canvas.translateSelected({ x: 11, y: 6 });
     },
     leave: () => this.editor.exitCanvasAllEditing(),
     'press Done': () => this.editor.endEditMask(),
+    'remove contours': () => {
+      if (this.canvas.subEditMode !== 'COMPOUND_PATH_EDIT') return;
+      const contours = this.canvas.getSelectionActiveTargets();
+      const mode = this.canvas.modeManager.curSubEditMode!;
+      mode.setSelected(this.random.chance() ? contours : contours.slice(0, 1));
+      mode.removeSelected();
+    },
     'change the canvas': () => {
       this.editor.exitCanvasAllEditing();
       this.editor.actionChangeCanvas(this.random.pick(this.editor.canvasIds));
@@ -123,7 +139,7 @@ export class RandomHand {
   };
 
   add(record: ElementRecord): void {
-    if (!this.isEditing) this.canvas.importDisplayJSON([record], { createNewID: false });
+    if (!this.isEditing) this.canvas.importDisplayJSON([{ ...LASTING, ...record }], { createNewID: false });
   }
   /** Only what is shown can be opened, and the first click selects it. */
   choose(isWanted: (element: SceneElement) => unknown): SceneElement | undefined {

@@ -1,5 +1,4 @@
 import EventEmitter from 'eventemitter3';
-import { pick } from 'lodash-es';
 import type { Matrix } from '@/geometry/matrix';
 import { getPathDomBBox } from '@/geometry/path-bounds';
 import { PathData } from '@/geometry/path-data';
@@ -28,9 +27,8 @@ import {
   VectorModel,
   type VECTOR_RECORD_TYPE,
 } from '../../enums';
-import { clonePickDisplayStyle } from '../../model/display-style';
 import { getMatrixWithin } from '../../model/element-transform';
-import { INHERITABLE_ATTRIBUTE_KEYS } from '../../model/inherited-attributes';
+import { pickAttributesBesideOutline } from '../../model/inherited-attributes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
 import { EditedPath, hasSameOutline, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
@@ -71,9 +69,6 @@ export interface VectorEditOptions extends ModeOptions {
   tools?: string;
   layerColor?: string;
 }
-
-/** What the path that takes an element's place keeps of it. */
-const KEPT_ATTRIBUTES = ['id', ...INHERITABLE_ATTRIBUTE_KEYS, 'fillRule'] as const;
 
 /** Holds the path that is being drawn or edited, and lets the pen or the node editor work on it. */
 export class VectorPlugin extends EventEmitter implements CanvasPlugin {
@@ -432,9 +427,11 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   }
 }
 
-function originOf(element: SceneElement): ElementRecord {
-  return { ...pick(element, KEPT_ATTRIBUTES), ...clonePickDisplayStyle(element.displayStyle) } as ElementRecord;
-}
+/** What the path that takes an element's place keeps of it. */
+const originOf = (element: SceneElement): ElementRecord => ({
+  id: element.id,
+  ...pickAttributesBesideOutline(element),
+});
 
 interface GradientLine {
   replaceAttachedDisplay?(next: SceneElement, previous: SceneElement): void;
