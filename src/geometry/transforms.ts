@@ -104,6 +104,11 @@ export function rotateAboutPointMatrix({ x, y }: PointLike, angle: number): Matr
   return new Matrix().translate(-x, -y).rotate(degToRad(angle)).translate(x, y);
 }
 
+/** Upside down. */
+export function mirrorAboutPointMatrix({ y }: PointLike): Matrix {
+  return new Matrix(1, 0, 0, -1, 0, 2 * y);
+}
+
 /** Turns elements together to an angle, in degrees, about the centre of the box around them. */
 export function rotateToAngleMatrix(
   elements: Iterable<{ worldTransform: Matrix; getLocalBounds(): RectangleLike }>,

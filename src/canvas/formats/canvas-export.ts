@@ -2,11 +2,11 @@ import { merge } from 'lodash-es';
 import { exactCurves } from '@/geometry/curve-settings';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
-import { applyWorldMatrixToElement, rotateAboutPointMatrix } from '@/geometry/transforms';
+import { applyWorldMatrixToElement, mirrorAboutPointMatrix, rotateAboutPointMatrix } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { CANVAS_DATA_DEFAULTS } from '../defaults';
-import { getMatrixWithin } from '../model/element-transform';
+import { getMatrixWithin, isMirrored } from '../model/element-transform';
 import { untilReady } from '../model/element-utilities';
 import type { ElementRecord } from '../model/record';
 import type { ElementQuery } from '../q-canvas/display-layer';
@@ -222,6 +222,7 @@ export class CanvasExportMixin {
       this.tempLayer.addChild(copy);
       const { x, y } = copy.toGlobal(copy.getLocalBounds().center);
       applyWorldMatrixToElement(copy, rotateAboutPointMatrix({ x, y }, -(record.angle ?? 0)));
+      if (isMirrored(record)) applyWorldMatrixToElement(copy, mirrorAboutPointMatrix({ x, y }));
       return this.exportSVG({
         objs: [copy],
         autoEndEditMode: false,

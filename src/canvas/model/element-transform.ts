@@ -69,6 +69,9 @@ export function writeTransform(node: SceneNode, container?: SceneNode | null) {
   };
 }
 
+/** In records, a mirror is a turn of one axis against the other. */
+export const isMirrored = ({ skew }: ElementRecord): boolean => Math.cos(skew?.x ?? 0) < 0;
+
 /** Takes over what a record says of the place; what it leaves out stays. */
 export function readTransform(node: SceneNode, record: ElementRecord): void {
   if (

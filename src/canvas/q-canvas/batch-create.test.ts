@@ -1,6 +1,12 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
+import { getMatrixWithin } from '../model/element-transform';
 import { openCanvas } from '../tools/testing/open-canvas';
+
+vi.mock('../model/bitmap/image-loading', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  loadPicture: async () => Object.assign(document.createElement('canvas'), { width: 40, height: 20 }),
+}));
 
 afterEach(() => document.body.replaceChildren());
 
@@ -57,4 +63,42 @@ it('undoes a replaced drawing whole', async () => {
   expect(ids()).toEqual(['old']);
   canvas.redo();
   expect(ids()).toEqual(['new']);
+});
+
+it.each(['BITMAP', 'VECTOR'])('lays a %s as the one before lay, also mirrored', async type => {
+  const { canvas } = openCanvas();
+  const { viewport } = canvas;
+  const kind = type === 'BITMAP' ? { type, base64: 'data:,', originWidth: 40, originHeight: 20 } : { type: 'RECT' };
+  const record = { ...kind, id: 'a', width: 40, height: 20, scale: { x: 1, y: 1 } };
+  canvas.loadResToViewport = async (_loader, _source, { displayJSON } = {}) =>
+    canvas.importDisplayJSON([{ ...record, ...displayJSON }], { createNewID: false });
+  const placeOf = () => {
+    const { a, b, c, d, tx, ty } = getMatrixWithin(canvas.getElementById('a')!, viewport);
+    return [a, b, c, d, tx, ty].map(value => round(value) + 0);
+  };
+  for (const angle of [0, 30])
+    for (const flip of [{}, { flipX: true }, { flipY: true }, { flipX: true, flipY: true }]) {
+      canvas.importDisplayJSON([{ ...record, x: 50, y: 60 }]);
+      canvas.updateSelectedAttributes({ angle });
+      canvas.flipSelected(flip);
+      const before = placeOf();
+      const sourceData = { base64: 'data:,', svg: '<svg/>', imgSize: { width: 40, height: 20 } };
+      await canvas.updateDynamicDisplay([{ id: 'a', type, sourceData, attr: {} }]);
+      expect(placeOf(), JSON.stringify({ angle, flip })).toEqual(before);
+      canvas.removeElements('all');
+    }
+});
+
+it('gives what a turned and mirrored element shows as it was drawn', () => {
+  const { canvas } = openCanvas();
+  canvas.importDisplayJSON([{ id: 'a', type: 'PATH', dPath: 'M0 0H30V5H5V20H0Z', x: 50, y: 60 }]);
+  const shown = () =>
+    canvas
+      .exportDisplayNonRotationData({ query: ['a'] })[0]
+      .data.replaceAll(/-?\d+\.\d+(e-\d+)?/g, number => String(round(Number(number)) + 0));
+  const before = shown();
+  expect(before).toBeTruthy();
+  canvas.flipSelected({ flipX: true });
+  canvas.updateSelectedAttributes({ angle: 90 });
+  expect(shown()).toBe(before);
 });

@@ -7,14 +7,14 @@ import type { ElementRecord, SceneElement } from '../contracts';
 import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
 import type { BitmapElement } from '../model/bitmap';
 import { loadPicture } from '../model/bitmap/image-loading';
-import { getMatrixWithin } from '../model/element-transform';
+import { getMatrixWithin, isMirrored } from '../model/element-transform';
 import { INHERITABLE_ATTRIBUTE_KEYS } from '../model/inherited-attributes';
 import { getMaskObject } from '../model/masks';
 import type { ArrayOptions } from '../tools/arrays';
 import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 import { setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
-import { moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
+import { mirrorUnit, moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
 
 export interface FitOptions {
   fitType?: string;
@@ -255,7 +255,7 @@ export class BatchCreateMixin {
     { originAttr, type, sourceData, attr = {}, isSvgSameId = true }: ReplaceOptions,
   ): Promise<SceneElement[]> {
     if (!sourceData) return [];
-    const { groupBounds: box, angle = 0 } = originAttr;
+    const { groupBounds: box } = originAttr;
     const kept = pick(originAttr, KEPT);
     let result: SceneElement[] = [];
     if (type === 'BITMAP') result = await this.replacePicture([...elements], originAttr, kept, sourceData, attr);
@@ -284,7 +284,7 @@ export class BatchCreateMixin {
       result = this.getViewportDisplayObjects(loaded.map(({ id }) => id!));
       moveUnit(this.viewport, result, { x: box.x, y: box.y });
       this.adjustDisplay(result, { sourceSize: imgSize, targetSize: box, ...attr });
-      rotateUnit(result, angle, this.viewport.toGlobal(box.center));
+      this.turnAs(originAttr, result, sourceData.isAsSeen);
     }
     if (originAttr.zOrder !== undefined) for (const element of result) element.zOrder = originAttr.zOrder;
     this.transformer.updateGroupBounds();
@@ -302,7 +302,7 @@ export class BatchCreateMixin {
   ): Promise<SceneElement[]> {
     const { naturalWidth, naturalHeight } = await loadPicture(base64);
     const sourceSize = imgSize ?? { width: naturalWidth, height: naturalHeight };
-    const { groupBounds: box, angle = 0 } = originAttr;
+    const { groupBounds: box } = originAttr;
     const mask = elements[0] && getMaskObject(elements[0]);
     const maskRecord = mask?.toJSON(elements[0], { texture: true });
     const maskPlace = mask && getMatrixWithin(mask, this.viewport);
@@ -327,7 +327,7 @@ export class BatchCreateMixin {
     if (!bitmap) return [];
     await bitmap.ready;
     this.adjustDisplay([bitmap], { sourceSize, targetSize: box, ...attr });
-    rotateUnit([bitmap], angle, this.viewport.toGlobal(box.center));
+    this.turnAs(originAttr, [bitmap]);
     if (maskRecord && maskPlace) {
       // The mask stays where it is, whatever the size of the new picture.
       bitmap.importMaskJSON(maskRecord);
@@ -336,6 +336,13 @@ export class BatchCreateMixin {
     }
     this.emitTransformerCommit();
     return [bitmap];
+  }
+
+  /** Upright elements lie as the one whose place they have taken: what is seen through glass is mirrored. */
+  turnAs(this: QCanvas, originAttr: ElementRecord, elements: SceneElement[], isMirroredAlready = false): void {
+    const center = this.viewport.toGlobal(originAttr.groupBounds.center);
+    if (isMirrored(originAttr) && !isMirroredAlready) mirrorUnit(elements, center);
+    rotateUnit(elements, originAttr.angle ?? 0, center);
   }
 
   replaceText(

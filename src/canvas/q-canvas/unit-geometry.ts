@@ -1,6 +1,6 @@
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
-import { applyWorldMatrixToElements, rotateAboutPointMatrix } from '@/geometry/transforms';
+import { applyWorldMatrixToElements, mirrorAboutPointMatrix, rotateAboutPointMatrix } from '@/geometry/transforms';
 import type { SceneElement } from '../contracts';
 import type { CanvasViewport } from '../tools/view/canvas-viewport';
 import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
@@ -35,6 +35,11 @@ export function rotateUnit(
   center: PointLike = calculateGroupOrientedBounds(elements, 0).center,
 ): void {
   if (degrees) transformUnit(elements, rotateAboutPointMatrix(center, degrees));
+}
+
+/** Turns the elements upside down about a point of the screen, so that they are mirrored. */
+export function mirrorUnit(elements: SceneElement[], center: PointLike): void {
+  transformUnit(elements, mirrorAboutPointMatrix(center));
 }
 
 function transformUnit(elements: SceneElement[], matrix: Matrix): void {

@@ -407,7 +407,9 @@ export class BatchTemplateService {
     if (type === varSourceType.TEXT) return { text: String(record.text ?? '') };
     const [exported] = QCanvasManager.canvas?.exportDisplayNonRotationData({ query: [elementId] }) ?? [];
     if (!exported?.data) return {};
-    return type === varSourceType.BITMAP ? { base64: exported.data } : { svg: exported.data };
+    if (type === varSourceType.BITMAP) return { base64: exported.data };
+    const { width = 0, height = 0 } = record;
+    return { svg: exported.data, imgSize: { width, height } };
   }
 
   static setAllAsVar(): void {

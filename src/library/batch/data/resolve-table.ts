@@ -6,6 +6,7 @@ import { fileManagerInstance, type CachedFile } from './cell-files';
 import { measureContent, readDrawing, type Content } from './contents';
 import {
   hasFile,
+  isAsSeen,
   type BatchCell,
   type BatchTable,
   type BatchVariable,
@@ -62,7 +63,7 @@ async function readSource(cell: BatchCell, { svgAsElement, fromCache }: ResolveO
   if (!content) return null;
   if (cell.type === varSourceType.VECTOR && svgAsElement) {
     const { source, contentWidth, contentHeight } = await readDrawing(content);
-    return { svg: source, imgSize: { width: contentWidth, height: contentHeight } };
+    return { svg: source, imgSize: { width: contentWidth, height: contentHeight }, isAsSeen: isAsSeen(cell) };
   }
   const { orgWidth: width = 0, orgHeight: height = 0 } = cell;
   const imgSize = width && height ? { width, height } : await measureContent(content);

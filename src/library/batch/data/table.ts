@@ -14,6 +14,8 @@ export interface SourceData {
   base64?: string;
   svg?: string | SVGElement;
   imgSize?: { width: number; height: number };
+  /** A drawing of a mirrored element that is mirrored itself. */
+  isAsSeen?: boolean;
 }
 
 /** An element of a canvas whose content changes from design to design. */
@@ -72,6 +74,10 @@ export const copyTable = (table: BatchTable): BatchTable =>
 
 export const hasFile = (type: varSourceType): boolean => type !== varSourceType.TEXT;
 
+/** Earlier versions wrote what the template shows itself as it was seen, and without its size. */
+export const isAsSeen = ({ orgWidth, orgHeight }: Pick<BatchCell, 'orgWidth' | 'orgHeight'>): boolean =>
+  !orgWidth && !orgHeight;
+
 export type OwnerOfCell = Pick<BatchVariable, 'id' | 'name' | 'type'>;
 
 export function createCell({ id: varID, name, type }: OwnerOfCell): BatchCell {
@@ -98,10 +104,10 @@ export function withContent(
 export function createSeedRow(variables: readonly BatchVariable[]): BatchCell[] {
   return variables.map(variable => {
     const cell = createCell(variable);
-    const { text = '', base64, svg } = variable.sourceData ?? {};
+    const { text = '', base64, svg, imgSize } = variable.sourceData ?? {};
     if (!hasFile(variable.type)) return { ...cell, value: text };
     const content = toContent(base64 ?? svg);
-    return content ? withContent(cell, content) : cell;
+    return content ? withContent(cell, content, imgSize) : cell;
   });
 }
 

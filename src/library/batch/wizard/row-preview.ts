@@ -4,7 +4,7 @@ import type { BatchTemplateData } from '../data/batch-template-data';
 import { measureContent, readDrawing } from '../data/contents';
 import { takeLargePicture } from '../data/pictures';
 import type { ResolvedCell } from '../data/resolve-table';
-import type { BatchCell, SourceData } from '../data/table';
+import { isAsSeen, type BatchCell, type SourceData } from '../data/table';
 import { LastWish } from '../last-wish';
 import { varSourceType } from '../names';
 
@@ -14,7 +14,8 @@ async function readSource({ type, value, currentFile, orgWidth, orgHeight }: Bat
   if (!value || !currentFile) return null;
   if (type === varSourceType.VECTOR) {
     const { source, contentWidth, contentHeight } = await readDrawing(currentFile);
-    return { svg: source, imgSize: { width: contentWidth, height: contentHeight } };
+    const imgSize = { width: contentWidth, height: contentHeight };
+    return { svg: source, imgSize, isAsSeen: isAsSeen({ orgWidth, orgHeight }) };
   }
   const imgSize = orgWidth && orgHeight ? { width: orgWidth, height: orgHeight } : await measureContent(currentFile);
   return { base64: await takeLargePicture(currentFile), imgSize };
