@@ -219,6 +219,15 @@ describe('elements', () => {
     });
   });
 
+  it('reads the values of a mask, which comes back as an element when it is released', () => {
+    const data = { [VECTOR_CUTTING]: { materialType: 'customize', parameter: { customize: { power: 77 } } } };
+    const record = { isFill: false, type: 'RECT', processingType: VECTOR_CUTTING, data };
+    const stored = { one: { mode: PROCESSING_MODE.LASER_PLANE, data: {}, displays: new Map([['cut', record]]) } };
+    const picture = { id: 'photo', type: 'BITMAP', mask: rect('cut') };
+    source.setProjectData(stored as never, [{ id: 'one', displays: [picture] }]);
+    expect(source.data.one.displays.cut).toMatchObject({ processingType: VECTOR_CUTTING });
+  });
+
   it('gives copies on a canvas without material the values that were shown', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);

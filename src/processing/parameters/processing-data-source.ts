@@ -1,5 +1,6 @@
 import { pickBy } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
+import { withMasks } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
@@ -69,7 +70,8 @@ export class ProcessingDataSource extends MaterialValues {
       const { mode } = canvas;
       const values: Values = deepCopy(canvas.data?.[mode] ?? {});
       ext?.util?.handlePathPlanning?.(values, mode);
-      const onCanvas = new Map(canvases.find(({ id }) => id === canvasId)?.displays.map(item => [item.id, item]));
+      const elements = canvases.find(canvas => canvas.id === canvasId)?.displays ?? [];
+      const onCanvas = new Map(withMasks(elements).map(item => [item.id, item]));
       const kept = canvas.displays instanceof Map ? [...canvas.displays] : Object.entries(canvas.displays ?? {});
       const displays: Record<string, ElementParameters> = {};
       for (const [id, record] of kept as [string, ElementParameters][]) {

@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { withMasks } from '@/canvas/model/record';
 import { version } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
@@ -119,7 +120,7 @@ function pruneParameters(
     const local = material ? neighbours.materials.localMaterial?.find(({ id }) => id === material) : undefined;
     if (local && !materialList.some(({ id }) => id === local.id)) materialList.push(local);
 
-    const ids = new Set(canvas.displays.map(({ id }) => id));
+    const ids = new Set(withMasks(canvas.displays).map(({ id }) => id));
     const types = new Set<unknown>();
     for (const [id, element] of parameters.displays ?? []) {
       if (!ids.has(id)) parameters.displays!.delete(id);

@@ -86,6 +86,7 @@ describe('a document', () => {
     const element = (type: string) => ({ data: { CUT: { materialType: type } } });
     const displays = new Map([
       ['a', element('own')],
+      ['mask', element('own')],
       ['gone', element('other')],
     ]);
     const mode = { mode: 'LASER', data: { LASER: { material: 3 } } };
@@ -94,11 +95,11 @@ describe('a document', () => {
       ['deleted', { ...mode, displays: new Map(displays) }],
     ]);
     neighbours.materials = { localMaterial: [{ id: 3 }, { id: 4 }] };
-    const canvas = { id: 'c', title: '', layerData: {}, groupData: {}, displays: [{ id: 'a' }] };
+    const canvas = { id: 'c', title: '', layerData: {}, groupData: {}, displays: [{ id: 'a', mask: { id: 'mask' } }] };
     const ext = { id: 'F1', deviceInfo: { power: 0 }, config: { defaultPower: 20 } } as DeviceExtension;
     const block = getDeviceData(ext, { projectData: data } as never, [canvas], [{ id: 'own' }, { id: 'other' }]);
     expect([...block.data!.keys()]).toEqual(['c']);
-    expect([...block.data!.get('c')!.displays!.keys()]).toEqual(['a']);
+    expect([...block.data!.get('c')!.displays!.keys()]).toEqual(['a', 'mask']);
     expect(block).toMatchObject({ power: 20, materialList: [{ id: 3 }], materialTypeList: [{ id: 'own' }] });
   });
 });
