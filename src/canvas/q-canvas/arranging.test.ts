@@ -240,3 +240,10 @@ it('adds a path drawn in millimetres where it was drawn, and takes compound path
   const parts = canvas.releaseCompoundPath();
   expect(parts.map(part => canvas.getDisplaysBounds([part]).x)).toEqual([10, 40]);
 });
+
+it('remembers what elements without an id of their own are made from', () => {
+  const canvas = createTestCanvas();
+  const { id: _id, ...plate } = shapeRecord('plate', { sourceId: 'photo' });
+  canvas.importDisplayJSON([plate, shapeRecord('shape', { sourceId: 'other' })], { createNewID: true });
+  expect(canvas.getInteractiveElements().map(({ sourceId }) => sourceId)).toEqual(['photo', 'shape']);
+});

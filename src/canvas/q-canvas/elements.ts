@@ -45,7 +45,7 @@ export class ElementsMixin {
     const { viewType, hoverColor } = this.configManager.displayConfig;
     const elements = records.flatMap(record => {
       const own = { ...record, viewType, hoverColor };
-      if (createNewID) Object.assign(own, { sourceId: record.id, id: nanoid() });
+      if (createNewID) Object.assign(own, { sourceId: record.id ?? record.sourceId, id: nanoid() });
       return this.buildElement(own) ?? [];
     });
     if (createNewGroupTag) this.regroupCopies(elements, groupTags, this.groupMap);
