@@ -80,7 +80,9 @@ export function outlineTextMask(text: ElementRecord): ElementRecord | undefined 
     return letter.toPathData().transform(letter.localTransform).toString();
   });
   if (!outlines.length) return undefined;
-  const { id, layerTag, layerColor, isFill, fillRule } = text;
+  const { id, layerTag, layerColor, isFill } = text;
+  // Of a welded text, its own rule is that of the united outline.
+  const { fillRule } = text.charJSONs[0];
   const place = { offsetX: 0, offsetY: 0 };
   return { id, type: DISPLAY_TYPE.PATH, dPath: outlines.join(''), layerTag, layerColor, isFill, fillRule, ...place };
 }

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { tokenizePathString } from '@/geometry/tokenize-path';
 import { PATH_FILL_RULE, type LibraryCommand } from '@/geometry/path-kit';
@@ -173,6 +174,44 @@ export class WeldModule {
   #destroyResult(): void {
     for (const display of this.#result) display.destroy();
     this.#result = [];
+  }
+}
+
+const SHAPE_FIELDS = [
+  'dPath',
+  'fillRule',
+  'x',
+  'y',
+  'angle',
+  'scale',
+  'skew',
+  'pivot',
+  'localSkew',
+  'offsetX',
+  'offsetY',
+  'width',
+  'height',
+] as const;
+
+/** Stored outlines that lie over each other, as one outline. Lines enclose nothing that could be united. */
+export async function weldRecords(records: ElementRecord[]): Promise<ElementRecord[]> {
+  const outlines = records.flatMap(record => {
+    const outline = createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, record);
+    outline?.position.set(record.offsetX ?? 0, record.offsetY ?? 0);
+    return outline ?? [];
+  });
+  const module = new WeldModule();
+  try {
+    if (outlines.length < 2 || !outlines.every(({ isClosePath }) => isClosePath)) return records;
+    await module.weld(outlines, new Matrix());
+    const [united] = module.weldSVG;
+    return united ? [{ ...records[0], ...pick(united.toJSON(), SHAPE_FIELDS) }] : records;
+  } catch (error) {
+    console.error('weld error:', error);
+    return records;
+  } finally {
+    module.clear();
+    for (const outline of outlines) outline.destroy();
   }
 }
 

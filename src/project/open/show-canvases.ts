@@ -2,6 +2,7 @@ import { checkAndPreprocessDisplays } from '@/canvas/formats/migrate-canvases';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { ascending } from '@/canvas/grouping';
 import { outlineTextMask } from '@/canvas/model/masks';
+import { weldRecords } from '@/canvas/model/merge-paths';
 import type { ElementRecord } from '@/canvas/model/record';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import {
@@ -33,12 +34,16 @@ async function replaceLostFonts(canvas: CanvasRecord[], lost: LostText[], canBec
   if (answer === LossFontProcessMode.TO_PATHS) {
     const isMask = ({ picture }: LostText) => Boolean(picture);
     for (const { picture, text } of lost.filter(isMask)) picture!.mask = outlineTextMask(text) ?? text;
-    return convertTextToPaths(
+    const converted = convertTextToPaths(
       lost.filter(one => !isMask(one)),
       canvas,
       TextGlyphs,
       false,
     );
+    // Single letters would be cut where they lie over each other.
+    for (const one of converted)
+      if (one.text.style?.isWeld) one.paths = await weldRecords(one.paths as ElementRecord[]);
+    return converted;
   }
   replaceTextLossFonts(lost, fontManager());
   if (!canBecomePaths) useCloudStorageActionStore().replaceToDefaultFont = true;

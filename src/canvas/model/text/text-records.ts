@@ -81,6 +81,9 @@ const INHERITED = [
   'layerTag',
   'layerColor',
   'visible',
+  'visibleState',
+  'lockState',
+  'enableTransform',
 ];
 
 export function convertTextJSONToPathJSONs(record: StoredRecord): StoredRecord[] {
