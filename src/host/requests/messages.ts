@@ -27,7 +27,6 @@ export const messageRequests = ({ winManager: { viewManager } }: AppManager): Ch
     SentToAllProjectView: ({ viewId }, eventName, data) =>
       prepared.whenInTab(viewId, () => {
         for (const [id, view] of viewManager.projectsViews) {
-          console.log('key: ', id);
           view.send({ eventName, data });
         }
         return true;

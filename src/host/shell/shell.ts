@@ -257,8 +257,13 @@ export class Shell extends EventEmitter<ShellEvents> {
       ?.targetId;
   }
 
+  private frameReading: Promise<FrameProcess[]> | undefined;
+  /** Whoever asks meanwhile gets the same answer: the browser takes one trace at a time. */
   frameProcesses(): Promise<FrameProcess[]> {
-    return readFrameProcesses(this.connection, this.session);
+    this.frameReading ??= readFrameProcesses(this.connection, this.session).finally(
+      () => (this.frameReading = undefined),
+    );
+    return this.frameReading;
   }
 
   /** Figures of all processes of the browser. */
