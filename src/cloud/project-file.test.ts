@@ -6,6 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { startOnline } from '@/cloud/testing/online';
 import { stringifyObject } from '@/platform/files/map-json';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { findStored } from '@/recovery/stored-resources';
 import { readProjectFile, UNREADABLE_FILE, uploadProjectFile } from './project-file';
 
 let online: Awaited<ReturnType<typeof startOnline>>;
@@ -65,6 +66,8 @@ it('gives back as a file what was uploaded from one: pictures, paths, ink, table
   expect(text.length).toBeLessThan(10_000);
   expect(text).not.toContain(`"${stored.project.id}/`);
   expect([...files.keys()].filter(name => name.endsWith('.akvx'))).toEqual([]);
+  // Nor in the memory of a page that is open all day.
+  expect(['p', 'path', 'r1'].filter(id => findStored(id))).toEqual([]);
 
   const again = JSON.parse(await readProjectFile(stored.cloudProjectId, online.ann));
   const { canvas, extId, device, created, later, cover } = JSON.parse(stringifyObject(plan));

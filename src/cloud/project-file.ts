@@ -7,7 +7,7 @@ import { assembleProject } from '@/recovery/assemble-project';
 import { CacheProjectManager } from '@/recovery/copy-folders';
 import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
-import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
+import { forgetProject, sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails, type CloudBody } from './cloud-projects';
 import { CloudStaticUploader } from './storage/cloud-static-uploader';
 import { packer } from './sync/packer';
@@ -127,6 +127,8 @@ async function upload(key: string, file: FileSource, account: Account): Promise<
       await uploadExtraChannels(answer.channels, account);
     }
   } finally {
+    // The next try takes up what this one has sent.
+    if (!unanswered.has(key)) forgetProject(id);
     await CacheProjectManager.clearCacheDir(id);
   }
 }

@@ -85,6 +85,11 @@ export function forgetCopiesOfOthers(uid: string): void {
 
 export const findStored = (id: string): StoredText | undefined => stored.get(id);
 
+/** The texts of a whole project would stay in the page's memory as long as it lives. */
+export function forgetProject(projectId: string): void {
+  for (const [id, entry] of stored) if (entry.projectId === projectId) stored.delete(id);
+}
+
 export function forgetStored(ids: Iterable<string>): void {
   for (const id of ids) stored.delete(id);
 }
