@@ -26,9 +26,7 @@ export const messageRequests = ({ winManager: { viewManager } }: AppManager): Ch
     SentToEmbedPage: forward(data => viewManager.embedViews.get(data?.projectId ?? '')),
     SentToAllProjectView: ({ viewId }, eventName, data) =>
       prepared.whenInTab(viewId, () => {
-        for (const [id, view] of viewManager.projectsViews) {
-          view.send({ eventName, data });
-        }
+        for (const view of viewManager.projectsViews.values()) view.send({ eventName, data });
         return true;
       }),
     MessageToAllView: ({ viewId }, message) =>

@@ -133,11 +133,7 @@ class TaskManager {
     return this.readTaskFolder().filter(name => name.startsWith('layerSegment'));
   }
 
-  removeTaskDir(folder: string): void {
-    fs.removeSync(folder);
-  }
-
-  /** What is left of a job or of a closed page, while others go on. */
+  /** What is left of a job or of a closed page. It may be much, and nobody waits for it. */
   async removeLeft(name: string): Promise<void> {
     if (!isJobFolder(name) || /[/\\]/.test(name)) return;
     try {

@@ -14,7 +14,7 @@ beforeEach(() => {
   vi.spyOn(taskManager, 'readTaskList').mockImplementation(async () => list);
   vi.spyOn(taskManager, 'updateTask').mockImplementation(async () => undefined);
   vi.spyOn(taskManager, 'getGcodeFiles').mockReturnValue([]);
-  vi.spyOn(taskManager, 'removeTaskDir').mockImplementation(folder => void removed.push(folder.split('/').at(-1)!));
+  vi.spyOn(taskManager, 'removeLeft').mockImplementation(async name => void removed.push(name));
   vi.spyOn(taskManager, 'getLocalTaskDirs').mockReturnValue([
     'PC_Marlo_1_1900000000000',
     'PC_Marlo_1_1900000000001',
@@ -164,8 +164,7 @@ it('removes during a day what nobody can make once more', async () => {
   list = [];
   const manager = new ProcessingTaskManager();
   await manager.ready;
-  const left: string[] = [];
-  vi.spyOn(taskManager, 'removeLeft').mockImplementation(async name => void left.push(name));
+  removed.length = 0;
   const open = new Set(['a', 'b']);
   manager.hasTab = id => open.has(id);
   const work = (machine: string, projectId: string, times: number[]) =>
@@ -182,8 +181,8 @@ it('removes during a day what nobody can make once more', async () => {
     Array.from({ length: 20 }, (_, index) => 3 + index),
   );
   // The last ones of both projects on the first machine stay.
-  expect(left).toEqual(['PC_Marlo_1_1900000000001']);
+  expect(removed).toEqual(['PC_Marlo_1_1900000000001']);
   open.delete('b');
   manager.leaveProject('page_b_1900000000000');
-  expect(left.slice(1)).toEqual(['page_b_1900000000000', 'PC_Marlo_1_1900000000000']);
+  expect(removed.slice(1)).toEqual(['page_b_1900000000000', 'PC_Marlo_1_1900000000000']);
 });

@@ -1,6 +1,5 @@
 import { merge, omit } from 'lodash-es';
 import { ref } from 'vue';
-import { appDataPath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { taskManager } from '@/platform/tasks/task-manager';
 import { secondsDone, type JobReport } from '@/protocol/machine-orders';
@@ -104,7 +103,7 @@ export class ProcessingTaskManager {
     const isLeft = (name: string) => (list.length > 0 ? !listed.has(name) : name.startsWith('page_'));
     try {
       for (const name of taskManager.getLocalTaskDirs())
-        if (isLeft(name) && isOld(name)) taskManager.removeTaskDir(`${appDataPath}/task/${name}`);
+        if (isLeft(name) && isOld(name)) void taskManager.removeLeft(name);
       for (const name of taskManager.getGcodeFiles()) void taskManager.removeFile(name);
     } catch (error) {
       logger.error('Error deleting files:', error);
