@@ -4,7 +4,7 @@ import { isBrowserKey } from './browser-keys';
 const press = (keys: string) => {
   const [key, ...held] = keys.split(' ').reverse() as [string, ...string[]];
   const [altKey, ctrlKey, metaKey, shiftKey] = ['Alt', 'Control', 'Meta', 'Shift'].map(name => held.includes(name));
-  return isBrowserKey({ key, altKey: altKey, ctrlKey: ctrlKey, metaKey: metaKey, shiftKey: shiftKey });
+  return isBrowserKey({ key, code: '', altKey: altKey, ctrlKey: ctrlKey, metaKey: metaKey, shiftKey: shiftKey });
 };
 
 it.each([
@@ -36,3 +36,13 @@ it.each([
   'w',
   'Shift ArrowLeft',
 ])('leaves %s alone', keys => expect(press(keys)).toBe(false));
+
+it.each([
+  ['Russian', 'ц', 'KeyW', true],
+  ['Hebrew', 'ר', 'KeyR', true],
+  ['Russian', 'с', 'KeyC', false],
+  ['French', 'z', 'KeyW', false],
+  ['French', 'w', 'KeyZ', true],
+])('knows what a %s keyboard means by %s', (_layout, key, code, isKept) =>
+  expect(isBrowserKey({ key, code, altKey: false, ctrlKey: true, metaKey: false, shiftKey: false })).toBe(isKept),
+);

@@ -1,17 +1,19 @@
+import { signOfKey } from '@/protocol/pressed-key';
+
 /** Letters and signs that the browser knows with Ctrl, and those that it knows with Ctrl and Shift only. */
-const withControl = new Set('wntrpsoujhgfdel+-=_0');
+const withControl = new Set('wntrpsoujhgfdel-=0');
 const withControlAndShift = new Set('abcm').add('Delete');
 const functionKeys = new Set(['F1', 'F3', 'F4', 'F5', 'F6', 'F7', 'F12']);
 const plainKeys = new Set(['BrowserBack', 'BrowserForward', 'BrowserRefresh']);
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 
 /** Keys that would close, reload, print, search or zoom the page. Text editing is not among them. */
-export const isBrowserKey = ({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyPress): boolean => {
+export const isBrowserKey = ({ key, code, altKey, ctrlKey, metaKey, shiftKey }: KeyPress): boolean => {
   // Alt+F4 closes the window as everywhere.
   if (altKey) return key === 'ArrowLeft' || key === 'ArrowRight' || key === 'Home';
   if (functionKeys.has(key) || plainKeys.has(key)) return true;
   if (!ctrlKey && !metaKey) return shiftKey && key === 'Escape';
-  const letter = key.length === 1 ? key.toLowerCase() : key;
-  return withControl.has(letter) || (shiftKey && withControlAndShift.has(letter));
+  const sign = key.length === 1 ? signOfKey({ key, code }) : key;
+  return withControl.has(sign) || (shiftKey && withControlAndShift.has(sign));
 };

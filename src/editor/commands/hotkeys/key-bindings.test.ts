@@ -29,6 +29,11 @@ describe('keys', () => {
     ['ctrl+shift+]', '}', { code: 'BracketRight', ctrlKey: true, shiftKey: true }, 'ctrl+shift+]'],
     ['option+x', '≈', { code: 'KeyX', altKey: true }, 'option+x'],
     ['ctrl+=', '+', { code: 'NumpadAdd', ctrlKey: true }, 'ctrl+='],
+    ['ctrl+=,ctrl+]', '+', { code: 'BracketRight', ctrlKey: true }, 'ctrl+='], // German
+    ['ctrl+-', '-', { code: 'Digit6', ctrlKey: true }, 'ctrl+-'], // French
+    ['ctrl+0', 'à', { code: 'Digit0', ctrlKey: true }, 'ctrl+0'],
+    ['ctrl+[', ']', { code: 'BracketLeft', ctrlKey: true }, 'ctrl+['], // Hebrew
+    ['ctrl+z', 'я', { code: 'KeyZ', ctrlKey: true }, 'ctrl+z'],
     ['up,shift+up', 'ArrowUp', { shiftKey: true }, 'shift+up'],
   ])('fires %s', (keys, key, more, expected) => {
     bind(keys);

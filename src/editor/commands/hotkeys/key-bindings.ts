@@ -1,5 +1,12 @@
-const MODIFIER_KEYS: Record<string, string> = { Control: 'ctrl', Shift: 'shift', Alt: 'alt', Meta: 'command' };
-const KEY_NAMES: Record<string, string> = {
+import { signOfKey } from '@/protocol/pressed-key';
+
+const MODIFIER_KEYS: Record<string, string | undefined> = {
+  Control: 'ctrl',
+  Shift: 'shift',
+  Alt: 'alt',
+  Meta: 'command',
+};
+const KEY_NAMES: Record<string, string | undefined> = {
   Escape: 'esc',
   Enter: 'enter',
   ' ': 'space',
@@ -9,14 +16,6 @@ const KEY_NAMES: Record<string, string> = {
   ArrowDown: 'down',
   ArrowLeft: 'left',
   ArrowRight: 'right',
-};
-const CODE_NAMES: Record<string, string> = {
-  BracketLeft: '[',
-  BracketRight: ']',
-  Equal: '=',
-  NumpadAdd: '=',
-  Minus: '-',
-  NumpadSubtract: '-',
 };
 
 export interface KeyBinding {
@@ -47,15 +46,9 @@ function parse(keys: string): Combination[] {
   });
 }
 
-/** The key's name as bindings write it, the same whether Shift or ⌥ changes the character or not. */
-function nameOfKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
-  if (key in MODIFIER_KEYS) return MODIFIER_KEYS[key];
-  if (key in KEY_NAMES) return KEY_NAMES[key];
-  // The letter on the key cap counts, wherever the layout puts it.
-  if (/^[a-z]$/i.test(key)) return key.toLowerCase();
-  const letter = /^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1];
-  return letter?.toLowerCase() ?? CODE_NAMES[code] ?? key.toLowerCase();
-}
+/** The key's name as bindings write it. */
+const nameOfKey = (event: KeyboardEvent): string =>
+  MODIFIER_KEYS[event.key] ?? KEY_NAMES[event.key] ?? signOfKey(event);
 
 const modifiersOf = (event: KeyboardEvent) =>
   new Set(

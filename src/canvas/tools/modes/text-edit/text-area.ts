@@ -1,3 +1,4 @@
+import { signOfKey } from '@/protocol/pressed-key';
 import { TEXT_EDIT_CONFIG } from '../../settings';
 
 export interface TextAreaState {
@@ -52,7 +53,7 @@ export class TextArea {
     element.dir = 'auto';
     element.addEventListener('keydown', event => {
       this.escapeSeen = event.code === 'Escape' && !event.isComposing;
-      if ((event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)) listener.onLeave();
+      if ((event.ctrlKey || event.metaKey) && ['z', 'y'].includes(signOfKey(event))) listener.onLeave();
     });
     element.addEventListener('blur', () => listener.onLeave());
     element.addEventListener('keyup', event => {
