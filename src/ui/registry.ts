@@ -2,6 +2,7 @@ import type { App } from 'vue';
 import * as form from './form';
 import { SvgIcon } from './icons';
 import * as inputs from './inputs';
+import { pressOnceWithEnter } from './inputs/held-enter';
 import { leaveKeysToInputMethod } from './inputs/input-method';
 import { createInstaller } from './install';
 import * as layout from './layout';
@@ -87,6 +88,7 @@ export const kvxUI = {
   install(app: App): void {
     components.install(app);
     leaveKeysToInputMethod();
+    pressOnceWithEnter();
     endTipsWithPress();
   },
 };
