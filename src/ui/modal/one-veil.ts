@@ -6,9 +6,27 @@ let windows: HTMLElement[] = [];
 const veilOf = (container: HTMLElement) => container.querySelector('.n-modal-mask');
 const zIndexOf = ({ style }: HTMLElement) => Number(style.zIndex) || 0;
 
-function showFrontVeil(): void {
+function frontWindow(): HTMLElement | undefined {
   const highest = Math.max(...windows.map(zIndexOf));
-  const front = windows.findLast(container => zIndexOf(container) === highest);
+  return windows.findLast(container => zIndexOf(container) === highest);
+}
+
+/** Menus and messages lie outside of the window that they belong to. */
+const ABOVE = '.n-modal-container, .v-binder-follower-container, .n-message-container, .n-notification-container';
+
+/** The Tab key comes back from the tab bar to the page's first control, below the veil. */
+document.addEventListener(
+  'focusin',
+  ({ target }) => {
+    const front = frontWindow();
+    if (!front || !(target instanceof Element) || target.closest(ABOVE)) return;
+    front.querySelector<HTMLElement>('[role="dialog"], .n-modal')?.focus();
+  },
+  true,
+);
+
+function showFrontVeil(): void {
+  const front = frontWindow();
   for (const container of windows) veilOf(container)?.classList.toggle('is-below', container !== front);
 }
 
