@@ -68,7 +68,8 @@ export class PointerEventsMixin {
     viewport.on('pointerup', (event: ScenePointerEvent, forwarded = false) => {
       if (!this.handleRelease(event, forwarded)) return;
       this.callPlugins('onViewportPointerUp', event, viewport);
-      if (!this.isDragMode && this.editMode === EDIT_MODE.TEXT && event.button === 0) this.startNewText(event);
+      if (!this.isDragMode && this.editMode === EDIT_MODE.TEXT && event.button === 0)
+        this.startNewText(event.global.clone());
     });
     viewport.on('pointerupoutside', (event: ScenePointerEvent, forwarded = false) => {
       if (this.handleRelease(event, forwarded)) this.callPlugins('onViewportPointerupoutside', event, viewport);
@@ -260,8 +261,8 @@ export class PointerEventsMixin {
     this.emit(CANVAS_EVENT.DRAW_DISPLAY_DONE);
   }
 
-  startNewText(this: QCanvas, event: ScenePointerEvent): void {
-    const globalPoint = event.global.clone();
+  /** Without a place in the middle of the view. */
+  startNewText(this: QCanvas, globalPoint: PointLike = this.viewport.toGlobal(this.viewport.center)): void {
     this.updateEditMode(EDIT_MODE.SELECT);
     this.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, {
       target: null,

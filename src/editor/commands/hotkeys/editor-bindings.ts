@@ -10,6 +10,7 @@ import { hasOpenMenu, isTakenByWindow } from '@/ui';
 import { commands, runCommand, type Command, type CommandId } from '..';
 import { isTyping } from './field-text';
 import type { KeyBinding } from './key-bindings';
+import { takesArrows, takesSpace } from './key-focus';
 import { createQuickHand } from './quick-hand';
 import { isActiveSelect, isSliderActionKey, isSliderHandle } from './select-lists';
 
@@ -68,6 +69,12 @@ function nudge(key: string, event: KeyboardEvent): void {
   if (editor().rulerGuideActive && ruler) ruler.moveGuideByKeyboard?.(direction, (x + y) * step);
   else editor().editorCanvasTranslateSelected({ x: x * step, y: y * step });
 }
+
+/** The text tool waits for a place; whoever has no mouse presses Enter, also once more on the tool's button. */
+const isTextMeant = (event: KeyboardEvent) =>
+  editor().opMode === EDIT_MODE.TEXT &&
+  !editor().subOpMode &&
+  (!takesSpace(event) || (event.target as Element).id === EDIT_MODE.TEXT);
 
 function simplifyPath(): void {
   const { subOpMode, subOpModeOtherData } = editor();
@@ -155,8 +162,9 @@ export const createEditorBindings = (): KeyBinding[] => {
     ...commandBindings(),
     inEditor({ keys: `${Hotkeys.Backspace},${Hotkeys.Delete}`, handle: deleteSelected }),
     inEditor({ keys: Hotkeys.Esc, keyup: true, handle: (_key, event) => leave(event) }),
-    inEditor({ keys: Hotkeys.MoveObject, handle: nudge }),
-    inEditor({ keys: Hotkeys.QuickHandTool, keyup: true, handle: quickHand }),
+    inEditor({ keys: Hotkeys.MoveObject, isMeant: event => !takesArrows(event), handle: nudge }),
+    inEditor({ keys: Hotkeys.QuickHandTool, keyup: true, isMeant: event => !takesSpace(event), handle: quickHand }),
+    inEditor({ keys: Hotkeys.Enter, isMeant: isTextMeant, handle: () => canvas()?.startNewText() }),
     inEditor({ keys: Hotkeys.ProcessingInfoToText, handle: writeParameters }),
     inEditor({ keys: Hotkeys.SimplifyPath, handle: simplifyPath }),
     inEditor({ keys: Hotkeys.Snap, handle: () => editor().toggleSnapping() }),
