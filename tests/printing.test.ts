@@ -81,8 +81,26 @@ it('prints one after the other, and lets the list steer them', async () => {
   expect(await jobs()).toEqual({ now: [], past: ['FINISH_PROCESS', 'FINISH_PROCESS', 'CANCEL_PROCESS'] });
 });
 
+it('prints what was drawn since, though the last print is made once more', async () => {
+  await print();
+  await maker.sees('Processing complete');
+  printer.head.speed = 0.05;
+  await maker.press('Redo');
+  await maker.click('#processBtn:enabled');
+  await becomes(4, 'PRINTING');
+  const before = printer.job!.md5;
+  await maker.press('Minimize');
+  await maker.draw('M220 50H300V250H220Z');
+  await print();
+  await becomes(5, 'WAIT_PRINT');
+  expect(printer.job!.md5).not.toBe(before);
+  printer.head.speed = 500;
+  await becomes(5, 'FINISH_PROCESS');
+});
+
 it('obeys the list at once while its project’s page is busy or has crashed, and ends only what is meant', async () => {
   printer.head.speed = 0.05;
+  const first = printer.prints!.list.length;
   for (const states of ['PRINTING', 'PRINTING,WAIT_PRINT', 'PRINTING,WAIT_PRINT,WAIT_PRINT']) {
     await print();
     await waitFor(async () => (await jobs()).now.join() === states, states, PATIENCE);
@@ -101,7 +119,7 @@ it('obeys the list at once while its project’s page is busy or has crashed, an
   );
   await maker.click('#taskListButton', bar);
   const becomeSoon = (...states: string[]) =>
-    waitFor(() => states.every((state, row) => statusOf(3 + row) === state), states.join(), SOON);
+    waitFor(() => states.every((state, row) => statusOf(first + row) === state), states.join(), SOON);
   const cancel = async (row: number) => {
     await pressInRow(bar, row, 'Cancel task');
     await maker.press('Cancel task', bar);
@@ -126,7 +144,7 @@ it('obeys the list at once while its project’s page is busy or has crashed, an
   await becomeSoon('PAUSED', 'CANCEL_PROCESS', 'WAIT_PRINT');
   await cancel(0);
   await becomeSoon('CANCEL_PROCESS', 'CANCEL_PROCESS');
-  await becomes(5, 'PRINTING');
+  await becomes(first + 2, 'PRINTING');
   await waitFor(async () => (await jobs()).now.join() === 'PRINTING', 'the last print in the list');
 });
 

@@ -306,17 +306,19 @@ export class ConnectedMachine extends BaseExtension {
     if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish(taskId || known || '');
     // The job's screens ask when they close.
     else if (!isJob && !this.reactiveData.processing.visible) void this.rowJobs.refresh();
-    const isBegunAnew = !this.hasUploadGcode && taskId === this.currentTask && AT_WORK.includes(status);
+    const isOursAtWork = Boolean(taskId) && taskId === this.currentTask && AT_WORK.includes(status);
+    if (isOursAtWork) this.keepEstimate();
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
-    if (taskId && isBegunAnew) this.takeUpAgain();
+    // Our last job may have been over, and go on by the machine's own button.
+    if (isOursAtWork) this.hasUploadGcode = true;
   }
 
-  /** Our last job was over, and goes on by the machine's own button: it has its clock and its end as before. */
-  private takeUpAgain(): void {
+  /** The screens forget a job when they are left after its end, or after its machine was lost. */
+  private keepEstimate(): void {
     const record = this.contexts.appContext.processingStore?.data[this.instanceId];
-    const hasGenerateTotalTime = Math.round(this.pace.at(-1) ?? -1);
-    if (record) Object.assign(record, { taskId: this.currentTask, hasGenerateTotalTime });
-    this.hasUploadGcode = true;
+    const { currentTask: taskId } = this;
+    if (!record || (this.hasUploadGcode && record.taskId === taskId && record.hasGenerateTotalTime > 0)) return;
+    Object.assign(record, { taskId, hasGenerateTotalTime: Math.round(this.pace.at(-1) ?? -1) });
   }
 
   // ---- the list of jobs

@@ -215,4 +215,10 @@ it('follows its last job again when the machine’s own button begins it anew', 
   say('START_PROCESS', 'job');
   expect(ext.hasUploadGcode).toBe(true);
   expect(record).toEqual({ taskId: 'job', hasGenerateTotalTime: 600 });
+  // Whoever leaves the screens of a machine that was lost finds its job's time again, too.
+  ext.onDisconnect();
+  Object.assign(record, { taskId: '', hasGenerateTotalTime: -1 });
+  Object.assign(ext, { connected: true, isLost: false });
+  say('START_PROCESS', 'job');
+  expect(record).toEqual({ taskId: 'job', hasGenerateTotalTime: 600 });
 });
