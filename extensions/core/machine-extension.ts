@@ -102,12 +102,12 @@ export class MachineExtension extends JobBuilder {
       await sending.send(task, onProgress);
     };
     try {
-      await onStart(write);
+      await this.rowJobs.whileSending(this.againProcess, () => onStart(write));
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
       await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
       sending.insist();
-      this.rowJobs.begin(this.currentTask, this.againProcess);
+      this.rowJobs.begin(this.currentTask);
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.begin(this.currentTask);
       if (sending.isCancelled) await this.cancelProcessing();

@@ -19,12 +19,17 @@ beforeEach(() => {
 });
 const prepare = (templateId: string) => jobs.prepare(jobs.describe(templateId, 'c'));
 
-it('makes a piece once more without taking the next one for made', () => {
+const send = async (id: string, { isAgain = false, meanwhile = () => {} } = {}) => {
+  await jobs.whileSending(isAgain, async () => meanwhile());
+  jobs.begin(id);
+};
+
+it('makes a piece once more without taking the next one for made', async () => {
   prepare('a');
-  jobs.begin('first');
+  await send('first');
   prepare('b');
-  jobs.begin('once more', true);
-  jobs.begin('second');
+  await send('once more', { isAgain: true });
+  await send('second');
   expect(noted).toEqual(['a: first', 'a: once more', 'b: second']);
 });
 
@@ -34,4 +39,11 @@ it('forgets which rows were passed over when all are made once more', () => {
   expect(jobs.passed).toEqual([1]);
   jobs.restart();
   expect(jobs.passed).toEqual([]);
+});
+
+it('prepares no piece again that is on its way to the machine', async () => {
+  prepare(jobs.takeNext()!);
+  await send('first', { meanwhile: () => prepare(jobs.takeNext()!) });
+  await send('second');
+  expect(noted).toEqual(['a: first', 'b: second']);
 });

@@ -24,6 +24,8 @@ export class RowJobs {
     /** The numbers of those that have an empty cell. */
     leftOut: '',
     working: '',
+    /** Its job is on the way to the machine, which takes minutes over a cable. */
+    sending: '',
     /** Jobs that some machine is making now: nobody has to prepare their rows again. */
     underWay: new Set<string>() as ReadonlySet<string>,
   });
@@ -80,9 +82,11 @@ export class RowJobs {
 
   /** After the last row comes the first one again. Nothing while the last one is being made. */
   get next(): Row | undefined {
-    const { rows, underWay } = this.state;
+    const { rows, underWay, sending } = this.state;
     const left = rows.filter(({ job }) => !job?.isFinished);
-    return left.length ? left.find(({ job }) => !underWay.has(job?.id ?? '')) : rows[0];
+    const isFree = ({ templateId, job }: Row) => templateId !== sending && !underWay.has(job?.id ?? '');
+    if (left.length) return left.find(isFree);
+    return sending ? undefined : rows[0];
   }
   get finished(): number {
     return this.state.rows.filter(({ job }) => job?.isFinished).length;
@@ -101,9 +105,18 @@ export class RowJobs {
     return this.state.rows.flatMap(({ order, job }) => (job?.isFinished && !job.id ? order : []));
   }
 
-  /** `isAgain`: the last job once more, while another row may be prepared already. */
-  begin(jobId: string, isAgain = false): void {
+  /** `isAgain`: the last job once more. Until it ends, another row may be prepared. */
+  async whileSending(isAgain: boolean, send: () => Promise<void>): Promise<void> {
     if (!isAgain) this.sent = this.prepared;
+    this.state.sending = this.sent?.templateId ?? '';
+    try {
+      await send();
+    } finally {
+      this.state.sending = '';
+    }
+  }
+
+  begin(jobId: string): void {
     const { templateId = '', canvasId, made, isRestart } = this.sent ?? {};
     this.state.working = templateId;
     if (isRestart) {
