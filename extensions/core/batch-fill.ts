@@ -32,7 +32,8 @@ export class BatchFill {
   async fill(): Promise<string | undefined> {
     const { camera, contexts, instanceId } = this.ext;
     const { appContext, deviceContext } = contexts;
-    const { signal } = (this.running = new AbortController());
+    const running = (this.running = new AbortController());
+    const { signal } = running;
     try {
       const { hasBackground, backgroundEnabled } = appContext.backGroundInfo;
       if (!hasBackground) await camera.refreshBackground(instanceId);
@@ -44,7 +45,8 @@ export class BatchFill {
       deviceContext.logger.error('=> batch fill', error);
       return whyNoPicture(error as Error);
     } finally {
-      this.running = undefined;
+      // Whoever has called it off may have begun anew.
+      if (this.running === running) this.running = undefined;
     }
   }
 }
