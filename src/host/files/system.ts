@@ -1,6 +1,7 @@
 import { readdir, statfs } from 'node:fs/promises';
 import { arch, cpus, homedir, totalmem } from 'node:os';
 import { extname, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 export const systemInfo = () => ({
   arch: arch(),
@@ -54,7 +55,12 @@ const findFonts = async (folder: string, depth: number): Promise<string[]> => {
   return found.flat();
 };
 
-export const fontPaths = async (folders = fontFolders(process.platform)): Promise<string[]> => {
-  const found = await Promise.all(folders.map(folder => findFonts(folder, 0)));
+const PATIENCE = 15_000;
+
+/** One of the folders may lie on a drive that sleeps: the fonts of the others come without it. */
+export const fontPaths = async (folders = fontFolders(process.platform), patience = PATIENCE): Promise<string[]> => {
+  const inTime = (folder: string) =>
+    Promise.race([findFonts(folder, 0), delay<string[]>(patience, [], { ref: false })]);
+  const found = await Promise.all(folders.map(inTime));
   return [...new Set(found.flat())];
 };

@@ -16,9 +16,13 @@ const QUESTIONS = new Set<Operation>(['diskInfo', 'exists', 'list', 'realPath', 
 const PATIENCE = 60_000;
 const STANDING_PATIENCE = 10_000;
 
-/** They take the longer the larger a file is, wherever it lies: in the host a machine's orders would wait for them. */
+/**
+ * They take the longer the larger a file is, wherever it lies, or look where a drive may sleep: in the host a machine's
+ * orders would wait for them.
+ */
 const LONG = new Set<Operation>([
   'combine',
+  'fontPaths',
   'imageSize',
   'listTar',
   'md5',
