@@ -54,8 +54,18 @@ it('measures a curved workpiece and keeps the head at its height', async () => {
   expect(Math.min(...heights)).toBeGreaterThan(-0.05);
   expect(heights.filter(height => height < 0.05).length / heights.length).toBeGreaterThan(0.8);
 
-  // As in a project that comes from another computer.
-  await maker.project.evaluate(() => localStorage.removeItem('measuredSurfaces'));
+  // Something flat takes its place, and the head comes down to it.
+  await maker.press('Curved surface');
+  await maker.press('Laser flatbed');
+  laser.head.record.clear();
+  await maker.start();
+  await maker.sees('Processing complete');
+  expect(new Set(laser.head.record.burns().map(({ z }) => z))).toEqual(new Set([0]));
+  await maker.press('OK');
+
+  // What comes back by undo may lie there no more, like what comes from another computer.
+  await maker.press('Undo');
+  await maker.sees('Curve-measure');
   laser.head.record.clear();
   await maker.press('Framing');
   await maker.sees('Please measure the curved surface first');

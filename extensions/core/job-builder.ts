@@ -5,7 +5,7 @@ import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/prot
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
-import { isWithin, type MeasuredSurface, wasMeasuredHere } from './surface/measuring';
+import { forgetMeasured, isMeasuredLast, isWithin, type MeasuredSurface } from './surface/measuring';
 
 /**
  * Below the folder of the view's temporary job: what it is made of, and apart from that what is framed before there is
@@ -94,6 +94,12 @@ export class JobBuilder extends ConnectedMachine {
 
   /** The job that was prepared last. */
   private prepared?: { canvas: QCanvas; mode: string; preview?: string };
+  /** What is made in any other way has taken the place of a curved workpiece that was measured. */
+  protected noteWorkpiece(): void {
+    const { prepared, deviceInfo } = this;
+    if (prepared && prepared.mode !== PROCESSING_MODE.CURVE_PROCESS) forgetMeasured(deviceInfo.snCode);
+  }
+
   /** The folder of what the head goes round. */
   private framed = JOB_FOLDER;
 
@@ -138,14 +144,16 @@ export class JobBuilder extends ConnectedMachine {
     };
     const workpiece = this.workpiece();
     const manifest = this.manifest();
-    const params = { ...manifest.params, ...workpiece?.params };
+    // Only a machine that also works on other things moves its head up and down.
+    const movesHead = this.processingModes.some(({ value }) => value in CURVED);
+    const params = { ...manifest.params, ...(movesHead && !workpiece && { height: 0 }), ...workpiece?.params };
 
     const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
       await turn;
       // An export may still read what is written anew here.
       if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.taskManager.tempTask.gcode]);
       const isCurve = mode === PROCESSING_MODE.CURVE_PROCESS;
-      if (isCurve && !(await wasMeasuredHere(workpiece!.content as MeasuredSurface, this.deviceInfo.snCode)))
+      if (isCurve && !(await isMeasuredLast(workpiece!.content as MeasuredSurface, this.deviceInfo.snCode)))
         throw new JobRefused('v2_2.measure_surface_revolution');
       const job = await writeJobFolder({ ...source, ...piece }, { ...manifest, params }, folder === FRAMING_FOLDER);
       // Beyond what was measured nobody knows where the workpiece is.

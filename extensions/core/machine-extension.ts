@@ -108,6 +108,7 @@ export class MachineExtension extends JobBuilder {
       await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
       sending.insist();
       this.rowJobs.begin(this.currentTask);
+      this.noteWorkpiece();
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.begin(this.currentTask);
       if (sending.isCancelled) await this.cancelProcessing();

@@ -47,6 +47,7 @@ export class JobWriter {
     const { area, gc } = params;
     const size = area && { size: { w: area.x + area.width, h: area.y + area.height } };
     writer.settings('gc', { ...GCODE_HEADER, ...size, ...gc });
+    writer.stand(params.height);
     writer.insert(manifest.head);
     const groups = groupElements(manifest.elements, params);
     await this.widenCuts(groups);

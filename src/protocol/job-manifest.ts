@@ -28,6 +28,8 @@ export interface JobParams extends ScanSettings {
   framing?: FramingSettings;
   /** Merged into the settings of the G-code's first line: machine id, work-area size, drawing axes. */
   gc?: Record<string, unknown>;
+  /** Flat jobs: where the head has to stand. Without it, it stays as high as the job before has left it. */
+  height?: number;
   /** Curved jobs: files of the surface or cylinder description, relative to the folder. */
   surfacePath?: string;
   cylJsonPath?: string;

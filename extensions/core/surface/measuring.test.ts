@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { MachineConnection } from '../connection';
-import { areaAround, gridOver, noteMeasured, SurfaceMeasuring, wasMeasuredHere } from './measuring';
+import { areaAround, forgetMeasured, gridOver, isMeasuredLast, noteMeasured, SurfaceMeasuring } from './measuring';
 
 const answering = (answer: (x: number, y: number) => unknown) =>
   new SurfaceMeasuring(
@@ -33,14 +33,19 @@ it('measures a full grid without needless ways', async () => {
   expect(gridOver({ ...area, width: 0 }, 12).length).toBeGreaterThan(0);
 });
 
-it('takes what was measured for another machine, or came with a project, for no heights of this one', async () => {
+it('takes only what a machine has measured last for the heights that it works on', async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key), setItem: kept.set.bind(kept) });
   const surface = { points: [{ x: 0, y: 0, z: 7 }], area };
   await noteMeasured(surface, 'one');
-  const answers = ['one', 'other', ''].map(snCode => wasMeasuredHere(surface, snCode));
+  const answers = ['one', 'other', ''].map(snCode => isMeasuredLast(surface, snCode));
   expect(await Promise.all(answers)).toEqual([true, false, true]);
-  expect(await wasMeasuredHere({ ...surface, points: [{ x: 0, y: 0, z: 8 }] }, 'one')).toBe(false);
+  const next = { ...surface, points: [{ x: 0, y: 0, z: 8 }] };
+  expect(await isMeasuredLast(next, 'one')).toBe(false);
+  await noteMeasured(next, 'one');
+  expect(await Promise.all([surface, next].map(one => isMeasuredLast(one, 'one')))).toEqual([false, true]);
+  forgetMeasured('one');
+  expect(await isMeasuredLast(next, 'one')).toBe(false);
   vi.unstubAllGlobals();
 });
 

@@ -49,7 +49,6 @@ export function gridOver({ x, y, width, height }: Area, distance: number): [x: n
 }
 
 const MEASURED_HERE = 'measuredSurfaces';
-const MOST_MEASURED = 100;
 
 async function digestOf({ points, area }: MeasuredSurface): Promise<string> {
   const text = JSON.stringify([points.map(({ x, y, z }) => [x, y, z]), area.x, area.y, area.width, area.height]);
@@ -57,21 +56,34 @@ async function digestOf({ points, area }: MeasuredSurface): Promise<string> {
   return [...new Uint8Array(digest)].map(byte => byte.toString(16).padStart(2, '0')).join('');
 }
 
-const measuredHere = (): string[] => JSON.parse(localStorage.getItem(MEASURED_HERE) ?? '[]') as string[];
+/** By the machine's serial number: what was measured there last. */
+const measuredHere = (): Record<string, string> => {
+  const known: unknown = JSON.parse(localStorage.getItem(MEASURED_HERE) ?? '{}');
+  // An earlier version kept a list, and didn't know on which machine.
+  return Array.isArray(known) ? {} : (known as Record<string, string>);
+};
+const keepMeasured = (known: Record<string, string>) => localStorage.setItem(MEASURED_HERE, JSON.stringify(known));
 
 export async function noteMeasured(surface: MeasuredSurface, snCode: string): Promise<void> {
-  const note = `${await digestOf(surface)} ${snCode}`;
-  const known = measuredHere().filter(one => one !== note);
-  localStorage.setItem(MEASURED_HERE, JSON.stringify([note, ...known].slice(0, MOST_MEASURED)));
+  const digest = await digestOf(surface);
+  keepMeasured({ ...measuredHere(), [snCode]: digest });
+}
+
+/** The workpiece has made room for another one. */
+export function forgetMeasured(snCode: string): void {
+  const { [snCode]: measured, ...others } = measuredHere();
+  if (measured) keepMeasured(others);
 }
 
 /**
- * Heights that a project brings from elsewhere, or from another machine, say nothing of what lies here, and the head
- * would run into it. A machine that isn't known yet gets no job.
+ * Whether it may still lie there. Heights that a project brings from elsewhere or from another machine, or that undo or
+ * another canvas brings back after something else was measured, say nothing of what lies there now, and the head would
+ * run into it. A machine that isn't known yet gets no job.
  */
-export async function wasMeasuredHere(surface: MeasuredSurface, snCode: string): Promise<boolean> {
+export async function isMeasuredLast(surface: MeasuredSurface, snCode: string): Promise<boolean> {
   const digest = await digestOf(surface);
-  return measuredHere().some(note => (snCode ? note === `${digest} ${snCode}` : note.startsWith(digest)));
+  const measured = measuredHere();
+  return snCode ? measured[snCode] === digest : Object.values(measured).includes(digest);
 }
 
 /** Asks the machine for the height of the workpiece, point by point. */

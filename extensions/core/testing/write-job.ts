@@ -31,17 +31,20 @@ export interface Workpiece {
   heightAt(x: number, y: number): number;
 }
 
-export const FLAT: Workpiece = { params: {}, files: {}, heightAt: () => 0 };
+export const FLAT: Workpiece = { params: { height: 0 }, files: {}, heightAt: () => 0 };
+/** Where the job before has left the head. */
+const LEFT_AT = 6;
 
 /** The way of a machine that is given this file. `clock` tells when which part of the lines is done. */
 const follow = (file: string, { diameter }: Workpiece) => {
   const planner = new GcodePlanner(MACHINE_LIMITS.Marlo);
+  planner.stand(0, 0, LEFT_AT);
   const lines = readFileSync(file, 'utf8').split('\n');
   let feed = 0;
   const feeds = lines.map(line => (feed = Number(/F(\d+)/.exec(line.replace(/^#.*/, ''))?.[1] ?? feed)));
   const moves = [...lines.flatMap(line => planner.read(line)), ...planner.flush()];
   const turn = diameter ? (Math.PI * diameter) / 360 : 1;
-  let from = { x: 0, y: 0, z: 0 };
+  let from = { x: 0, y: 0, z: LEFT_AT };
   const steps = moves.map(({ x, y, z, power, line }): Step => {
     const own = Math.hypot(x - from.x, y - from.y, z - from.z);
     const length = Math.hypot(x - from.x, (y - from.y) * turn, z - from.z);

@@ -85,6 +85,11 @@ export class GCodeWriter implements Plotter {
     this.feed = NaN;
   }
 
+  /** Before a flat drawing: a job over something higher may have left the head up there. */
+  stand(height: number | undefined): void {
+    if (height !== undefined) this.insert(`G90\nG0Z${height}S0`);
+  }
+
   expectMoves(count: number): void {
     this.mayStep = count >= MANY;
   }

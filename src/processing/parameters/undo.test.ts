@@ -116,3 +116,18 @@ it('brings an element back with its own parameters when a mode set before it was
   await history.redo();
   expect(source.getProcessingData()).toEqual(pasted);
 });
+
+it('doesn’t bring back the heights of a workpiece that has made room for another one', async () => {
+  const editor = await openEditor();
+  const machine = createMachine();
+  DataSourceManage.init(machine, QCanvasManager, () => {});
+  const source = DataSourceManage.dataSource!;
+  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  const { deviceDataHandler, updateCanvasId } = useDataSource();
+  updateCanvasId(editor.currentId);
+  deviceDataHandler('curve', 'a low bowl');
+  deviceDataHandler('lightSourceMode', 'red');
+  deviceDataHandler('curve', 'a high bowl');
+  await useOperationStore().undo();
+  expect(source.currentModeData).toMatchObject({ lightSourceMode: 'auto', curve: 'a high bowl' });
+});

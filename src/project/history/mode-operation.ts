@@ -1,4 +1,4 @@
-import { cloneDeep, isPlainObject } from 'lodash-es';
+import { cloneDeep, isPlainObject, pick } from 'lodash-es';
 import { getCurrentInstance, onMounted, onUnmounted } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
@@ -26,6 +26,8 @@ export interface ModeChange {
   callback: ApplyValue;
   effectValues?: Record<string, any>;
 }
+
+const MEASURED = ['curve', 'cylCurve'];
 
 /** A change of the values that hold for a whole canvas. */
 class AddModeCommand implements OperationRecord {
@@ -79,7 +81,10 @@ class AddModeCommand implements OperationRecord {
       QCanvasManager.getCanvas(useEditorState().currentId)?.setLocalBackdrop(null);
     }
     if (!oldDataSource) return;
-    dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
+    const before = cloneDeep(oldDataSource);
+    // The workpiece lies as it was measured last, whatever is undone.
+    if (this.keyName !== 'mode') before.data = { ...before.data, ...pick(dataSource?.data?.[id]?.data, MEASURED) };
+    dataSource?.setCanvasData?.(id, before);
     QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(this.#looks);
     dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
     this.handleRefresh();
@@ -87,7 +92,7 @@ class AddModeCommand implements OperationRecord {
 }
 
 /** Values that follow the material on the machine and belong to no step. */
-const FILTER_DEVICE_KEYS = ['focalLen', 'focalLength', 'thickness', 'curve', 'cylCurve'];
+const FILTER_DEVICE_KEYS = ['focalLen', 'focalLength', 'thickness', ...MEASURED];
 
 /** Records changes of the mode form; called before they are applied. Every undo refreshes the form. */
 export const useModeOperation = (refresh: () => void = () => {}) => {
