@@ -294,7 +294,9 @@ export class ConnectedMachine extends BaseExtension {
     const { currentStatus, taskId: known } = this.deviceInfo;
     // Ours has ended unheard, and somebody else's has its place.
     if (JOB_STATES.includes(report.status) && taskId && taskId !== this.currentTask) this.hasUploadGcode = false;
-    const hasBegun = this.hasUploadGcode && taskId === known && AT_WORK.includes(currentStatus);
+    // A machine that was switched off meanwhile knows of no job any more.
+    const isKnown = !taskId || taskId === known;
+    const hasBegun = this.hasUploadGcode && isKnown && AT_WORK.includes(currentStatus);
     const status = hasBegun ? jobStatus(report) : report.status;
     const isJob = JOB_STATES.includes(status);
     const isOwnJob = hasBegun || (isJob && taskId === this.currentTask);

@@ -13,6 +13,7 @@ let ext: MachineExtension;
 const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/', preparing: {} };
 const contexts = {
   appContext: {
+    batchTemplateService: {},
     indexedDBWrapper: { add: async () => {} },
     batchTemplateService: {},
     utils: { taskManager: { tempTask: task, getTask: () => task } },
@@ -155,6 +156,17 @@ it('doesn’t take what another machine says at its last port for its own', () =
   ext.onDisconnect();
   say('IDLE', '');
   expect(ext.deviceInfo).toMatchObject({ currentStatus: 'DISCONNECT', taskId: 'job' });
+});
+
+it('calls no job complete whose machine was switched off', () => {
+  const say = (status: string, taskId: string, progress: number) =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress, time: 9 })}`);
+  ext.hasUploadGcode = true;
+  say('START_PROCESS', 'job', 0.5);
+  ext.onDisconnect();
+  Object.assign(ext, { connected: true });
+  say('IDLE', '', 0);
+  expect(ext.deviceInfo).toMatchObject({ currentStatus: 'CANCEL_PROCESS', taskId: 'job' });
 });
 
 it('ends framing before the machine gets new firmware', async () => {
