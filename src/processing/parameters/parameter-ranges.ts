@@ -43,8 +43,20 @@ export function updateParameterRanges(deviceValues: Values, element: ElementPara
   }
 }
 
-/** A conveyor can't go back over the material: one pass is all. */
+/** How often values were to be worked with before a conveyor came. */
+const otherPasses = new WeakMap<object, unknown>();
+
+/** A conveyor can't go back over the material: one pass is all. What needs more gets it again in the next mode. */
 export function resetLaserConveyorFeederRepeat({ mode }: Values, { processingType, data }: ElementParameters): void {
-  if (mode !== PROCESSING_MODE.LASER_CONVEYOR_FEEDER) return;
-  for (const block of Object.values(data[processingType]?.parameter ?? {})) if (block) block.repeat = 1;
+  for (const block of Object.values(data[processingType]?.parameter ?? {})) {
+    if (!block) continue;
+    if (mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER) {
+      if (Number(block.repeat) > 1) otherPasses.set(block, block.repeat);
+      block.repeat = 1;
+    } else if (otherPasses.has(block)) {
+      // Somebody may have chosen another number meanwhile.
+      if (block.repeat === 1) block.repeat = otherPasses.get(block) as number;
+      otherPasses.delete(block);
+    }
+  }
 }

@@ -92,6 +92,19 @@ describe('device values', () => {
     change(PROCESSING_MODE.LASER_PLANE);
     expect(['a', 'b'].map(typeOf)).toEqual([VECTOR_CUTTING, FILL_VECTOR_ENGRAVING]);
   });
+
+  it('cuts with as many passes as before, but once on a conveyor', () => {
+    const repeats = () => ['a', 'b'].map(id => Object.values(partOf(id).parameter)[0]!.repeat);
+    select(rect('a'), rect('b'));
+    source.setProcessDataValues('repeat', 9);
+    source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_CONVEYOR_FEEDER);
+    expect(repeats()).toEqual([1, 1]);
+    select(rect('b'));
+    source.setProcessDataValues('repeat', 4);
+    source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_CYLINDER);
+    source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_PLANE);
+    expect(repeats()).toEqual([9, 4]);
+  });
 });
 
 describe('materials', () => {
