@@ -13,7 +13,6 @@ let ext: MachineExtension;
 const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/', preparing: {} };
 const contexts = {
   appContext: {
-    batchTemplateService: {},
     indexedDBWrapper: { add: async () => {} },
     batchTemplateService: {},
     utils: { taskManager: { tempTask: task, getTask: () => task } },
