@@ -1,3 +1,4 @@
+import { PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import type { JobTimer } from './job-timer';
 
 /** What the page knows of a machine's job. */
@@ -51,3 +52,7 @@ export const createJobRecord = (): JobRecord => ({
   calculatingTotalTime: false,
   isCountingDown: null,
 });
+
+const JOB_STEPS: unknown[] = [PROCESSING_STEP_NAMES.UPLOAD, PROCESSING_STEP_NAMES.PROCESSING];
+/** Its screens show a job that is on its way to the machine, or there. */
+export const hasLeftPreview = ({ stepName }: Partial<JobRecord> = {}): boolean => JOB_STEPS.includes(stepName);

@@ -48,6 +48,17 @@ describe('sending a job', () => {
     expect(ext.reactiveData.processing.isUploadingGCode).toBe(false);
   });
 
+  it('leaves screens alone that show the next job by the time it ends', async () => {
+    await ext.setProcessingVisible({ visible: true, enableDataSource: true });
+    const sending = store.uploadGcode();
+    await vi.waitFor(() => expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.UPLOAD));
+    store.leaveScreens();
+    await ext.setProcessingVisible({ visible: true, enableDataSource: true });
+    finishTransfer();
+    await sending;
+    expect([store.currentState.stepName, ext.processing.enableDataSource]).toEqual(['', true]);
+  });
+
   it('leaves the screens of a job that the machine refuses', async () => {
     ext.uploadGCode = async onStart => {
       await onStart(async () => {});

@@ -13,7 +13,7 @@ import { machine, processStatusOf } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { abandonBuild, buildJob } from './build-job';
 import { frame } from './framing';
-import { createJobRecord, type JobRecord } from './job-record';
+import { createJobRecord, hasLeftPreview, type JobRecord } from './job-record';
 import { useTimer } from './job-timer';
 import { sendJob } from './send-job';
 
@@ -26,9 +26,6 @@ const SHOWABLE: unknown[] = [
   PROCESSING_EVENT.FINISH_PROCESS,
   PROCESSING_EVENT.IDLE,
 ];
-
-/** Of a job that is on its way to the machine, or there. */
-const JOB_STEPS: string[] = [PROCESSING_STEP_NAMES.UPLOAD, PROCESSING_STEP_NAMES.PROCESSING];
 
 /** The run of one job on each machine: its step, its task and its time. The extension does the work. */
 export const useProcessingStore = defineStore('processing', () => {
@@ -231,7 +228,7 @@ export const useProcessingStore = defineStore('processing', () => {
   }
 
   const isPreviewShown = () =>
-    Boolean(machine.ext?.reactiveData.processing.visible) && !JOB_STEPS.includes(currentState.value.stepName ?? '');
+    Boolean(machine.ext?.reactiveData.processing.visible) && !hasLeftPreview(currentState.value);
 
   /** Something else takes the place of the job's screens, whatever they show. */
   function leaveScreens(): void {

@@ -10,6 +10,7 @@ import type { DeviceExtension } from '@/project/device-extension';
 import { hasOwnJob, machine, processStatusOf, untilDisconnected } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { lastBuild } from './build-job';
+import { hasLeftPreview } from './job-record';
 import type { JobSteps } from './processing-store';
 
 const RESTS: unknown[] = [PROCESSING_EVENT.IDLE, PROCESSING_EVENT.SLEEP];
@@ -82,8 +83,8 @@ export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: bool
     insist();
     ext.hasUploadGcode = true;
     ext.taskDeviceInfo = { processingData: manifest?.processingData ?? ext.currentModeData };
-    // The screens now follow the machine's job, not the project.
-    if (ext.reactiveData.processing.visible) ext.processing.enableDataSource = false;
+    // The screens now follow the machine's job, not the project, unless they show what comes next.
+    if (ext.reactiveData.processing.visible && hasLeftPreview(recordOf(ext))) ext.processing.enableDataSource = false;
   };
   const onCheckFail = (reason: unknown): void => {
     logger.error('=> upload check', reason);
