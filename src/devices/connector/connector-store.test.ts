@@ -166,6 +166,22 @@ it('closes the screens of a job before another machine takes its place', async (
   expect(left).toEqual([first]);
 });
 
+it('leaves the way to call a job off where it is when another project is opened', async () => {
+  const left = vi.fn();
+  Object.assign(neighbours.job, {
+    useProcessingStore: () => ({ leaveScreens: left, addState() {}, updateTaskId() {} }),
+  });
+  const { reactiveData } = await connect('usb1');
+  left.mockClear();
+  const { AddNewViewProject } = deviceMessages as Record<string, () => void>;
+  reactiveData.processing.isUploadingGCode = true;
+  AddNewViewProject();
+  expect(left).not.toHaveBeenCalled();
+  reactiveData.processing.isUploadingGCode = false;
+  AddNewViewProject();
+  expect(left).toHaveBeenCalled();
+});
+
 it('takes no other machine for the one that was lost', async () => {
   const connector = useConnectorStore();
   const ext = await connect('usb1');

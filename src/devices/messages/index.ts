@@ -43,7 +43,10 @@ export const deviceMessages: MessageTable = {
   async [PROJECT_VIEW_EVENT.ChangeTab]({ data }) {
     if (isOwn(data?.id)) await current()?.onPageActive(data.needInitDeviceInfo);
   },
-  [PROJECT_VIEW_EVENT.AddNewViewProject]: () => jobs()?.leaveScreens(),
+  [PROJECT_VIEW_EVENT.AddNewViewProject]() {
+    // Sending takes minutes over a cable, is called off nowhere else, and the machine begins by itself afterwards.
+    if (!current()?.isUploadingGCode) jobs()?.leaveScreens();
+  },
 
   // ---- machines
   usbChange: ({ data }) => void (data?.status === 'add' && useConnectorStore().tryAgainNow()),
