@@ -11,16 +11,17 @@ function frontWindow(): HTMLElement | undefined {
   return windows.findLast(container => zIndexOf(container) === highest);
 }
 
-/** Menus and messages lie outside of the window that they belong to. */
-const ABOVE = '.n-modal-container, .v-binder-follower-container, .n-message-container, .n-notification-container';
+/** What is typed into a text of the window's own canvas goes to a field below. */
+const FIELD_OF_WINDOW = '.text-edit-container';
 
 /** The Tab key comes back from the tab bar to the page's first control, below the veil. */
 document.addEventListener(
   'focusin',
   ({ target }) => {
     const front = frontWindow();
-    if (!front || !(target instanceof Element) || target.closest(ABOVE)) return;
-    front.querySelector<HTMLElement>('[role="dialog"], .n-modal')?.focus();
+    // Menus, messages and other windows lie beside the page's own root.
+    if (!front || !(target instanceof Element) || !target.closest('#app') || front.closest('#app')) return;
+    if (!target.closest(FIELD_OF_WINDOW)) front.querySelector<HTMLElement>('[role="dialog"], .n-modal')?.focus();
   },
   true,
 );
