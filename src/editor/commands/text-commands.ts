@@ -2,6 +2,7 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { defineCommands } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { handleUpdateStyle, selectedTexts as texts } from './change-texts';
+import { onceWelded } from './once-welded';
 
 const editor = () => useEditorStore();
 const hasText = () => texts().length > 0;
@@ -28,7 +29,7 @@ export const textCommands = defineCommands({
     labelKey: 'editor.v1_0.convert_to_path',
     visible: hasText,
     enabled: () => !editor().isEditingMode,
-    run: () => editor().canvas?.toPath('selected', { type: DISPLAY_TYPE.TEXT }),
+    run: () => onceWelded((canvas, elements) => canvas.toPath(elements, { type: DISPLAY_TYPE.TEXT })),
   },
   splitText: {
     labelKey: 'editor.v1_0.split_character',
