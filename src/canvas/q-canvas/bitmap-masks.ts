@@ -68,6 +68,7 @@ export class BitmapMaskMixin {
     vector.interactive = false;
     vector.setFromMatrix(place);
     bitmap.addChild(vector);
+    vector.transformCommit?.('scale');
     setMaskElement(bitmap, vector);
     (bitmap as Bitmap).updateMaskedCache();
     return bitmap;
@@ -94,6 +95,8 @@ export class BitmapMaskMixin {
     mask.parseJSON({ viewType: this.configManager.displayConfig.viewType, groupTag });
     this.addToDisplayLayer(mask, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
     setMatrixWithin(mask, this.viewport, place);
+    // A text has its size from its scale, which was that within the picture.
+    mask.transformCommit?.('scale');
     mask.zOrder = bitmap.zOrder + 0.5;
     this.renumber(this.getInteractiveElements().sort((one, other) => one.zOrder - other.zOrder));
     this.refreshDisplaysAttr([mask]);
@@ -189,6 +192,7 @@ export class BitmapMaskMixin {
       element.removeFromParent();
       this.tempLayer.addChild(element);
       setMatrixWithin(element, this.viewport, places[index]);
+      element.transformCommit?.('scale');
       element.interactive = true;
       element.zOrder = index;
     });

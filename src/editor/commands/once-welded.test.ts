@@ -19,7 +19,7 @@ it('makes one path of a text whose letters are still being united', async () => 
   const canvas = editor.canvas!;
   const { width: _width, height: _height, ...text } = rectangle('name', { type: 'TEXT', text: 'HELLO' });
   canvas.importDisplayJSON([{ ...text, style: { isWeld: true } }], { createNewID: false });
-  textCommands.textToPath.run();
+  textCommands.textToPath.run('menu');
   await editor.changesEnd();
   const [path] = canvas.exportCanvasJSON();
   expect(path).toMatchObject({ type: 'PATH', sourceId: 'name', fillRule: 'evenodd' });
