@@ -211,8 +211,9 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   );
   await maker.press('Save');
   const canvases = await waitFor(async () => {
+    if (await maker.project.$('.batch-frame')) return undefined;
     const found = await canvasesNow();
-    return found.length === 4 && !(await maker.project.$('.batch-frame')) ? found : undefined;
+    return found.length === 4 ? found : undefined;
   }, 'the new canvases');
   expect(canvases.map(({ groups }) => groups)).toEqual([0, 4, 3, 3]);
   expect(canvases.slice(1).flatMap(({ texts }) => texts)).toEqual(corrected);
