@@ -32,6 +32,7 @@ export function createTour(steps: GuideStep[], { skipText, ...options }: TourOpt
       popover.previousButton.style.display = index > 0 ? '' : 'none';
       if (!skipText) return;
       popover.closeButton.textContent = skipText;
+      popover.closeButton.ariaLabel = skipText;
       popover.closeButton.id = 'skipGuide_editor';
       popover.footerButtons.prepend(popover.closeButton);
     },
