@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -22,6 +22,20 @@ it('gives each project a page of its own', async () => {
   const id = await project.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:GetProjectViewId'));
   expect(new URL(project.url()).hostname).toBe(`p-${id}.loomwork.localhost`);
 });
+
+it('removes what a project has prepared for machines when it is closed', async () => {
+  const bar = await app.view('common');
+  const ask = (name: string, data?: unknown) =>
+    bar.evaluate((target, sent) => HxApi.postMessageToMain(`COMMON_VIEW:${target}`, sent, 0), name, data);
+  await ask('PrepareAddNewTab');
+  const [id] = (await ask('GetAllTabId')) as string[];
+  const name: string = await waitFor(async () => (await ask('GetTabInfo', id)).jobFolder, 'the folder', 60_000);
+  const folder = join(await bar.evaluate(() => HxApi.appDataPath), 'task', name);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'gcode.txt'), 'G0');
+  expect(await ask('PrepareDeleteTab', id)).toBe(true);
+  await waitFor(() => !existsSync(folder), 'its end');
+}, 120_000);
 
 it('lets a project go whose canvas can’t be drawn', async () => {
   vi.stubEnv('LOOMWORK_UNSEEN_SWITCHES', '--disable-3d-apis');
