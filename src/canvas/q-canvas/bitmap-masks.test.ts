@@ -32,3 +32,23 @@ it.each([
   expect(boxOf(getMaskObject(again)!)).toEqual(boxOf(mask).map(value => expect.closeTo(value, 6)));
   expect([again.x, again.y]).toEqual([bitmap.x, bitmap.y]);
 });
+
+it('leaves the corners of a released mask as they were seen when it is moved', () => {
+  const canvas = createTestCanvas();
+  const size = { width: 80, height: 40, originWidth: 400, originHeight: 200, scale: { x: 0.2, y: 0.2 } };
+  canvas.importDisplayJSON([
+    shapeRecord('photo', { type: 'BITMAP', ...size }),
+    shapeRecord('cut', { radius: 2, x: 30, y: 12 }),
+  ]);
+  const [photo, cut] = canvas.getInteractiveElements();
+  canvas.buildMask(cut, photo);
+  photo.scale.set(0.4, 0.4);
+  canvas.releaseMask(photo);
+  const path = () => cut.toPathData().clone().transform(cut.localTransform, { fractionPrecision: 3 }).toString();
+  const before = path();
+  canvas.selectSpecDisplays(['cut']);
+  canvas.translateSelected({ x: 5, y: 0 });
+  canvas.translateSelected({ x: -5, y: 0 });
+  expect(path()).toBe(before);
+  expect((cut.toJSON(canvas.viewport) as { radius: number }).radius).toBeCloseTo(4);
+});

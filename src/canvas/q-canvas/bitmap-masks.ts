@@ -95,7 +95,9 @@ export class BitmapMaskMixin {
     mask.parseJSON({ viewType: this.configManager.displayConfig.viewType, groupTag });
     this.addToDisplayLayer(mask, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
     setMatrixWithin(mask, this.viewport, place);
-    // A text has its size from its scale, which was that within the picture.
+    // The size of a text and the corners of a rectangle were measured within the picture.
+    if ('isFitRadius' in mask) mask.isFitRadius = false;
+    mask.transformUpdate?.();
     mask.transformCommit?.('scale');
     mask.zOrder = bitmap.zOrder + 0.5;
     this.renumber(this.getInteractiveElements().sort((one, other) => one.zOrder - other.zOrder));
