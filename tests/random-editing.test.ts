@@ -274,6 +274,12 @@ const cuttingSteps: typeof steps = {
     await maker.type(random.pick(['a', 'xy']));
     await press(random.pick(ends));
   },
+  async 'set a text'(random) {
+    if (!(await selectKinds(random, 'TEXT'))) return;
+    const more = random.pick([{ letterSpacing: 6 }, { leading: 8 }, { curveY: 30 }, { isWeld: true }]);
+    const style = { fontSize: 30, letterSpacing: 3, ...more };
+    await run(`kvxStores.editor.updateDisplayAttr({ style: ${JSON.stringify(style)} })`);
+  },
   async 'cut a picture'(random) {
     const place = await selectKinds(random, 'BITMAP', random.pick(['TEXT', 'TEXT', 'RECT CIRCLE PATH']));
     if (!place) return;
@@ -375,15 +381,18 @@ it(
       beginning = (await history()).applied;
       const done: string[] = [];
       for (let step = 0; step < CUTTING_STEPS; step++) {
-        const table = random.chance(0.6) ? cuttingSteps : steps;
+        const table = step < 2 || random.chance(0.6) ? cuttingSteps : steps;
         // What is locked isn't copied with all others.
-        const name = random.pick(Object.keys(table).filter(one => one !== 'lock'));
+        const others = Object.keys(table).filter(one => one !== 'lock');
+        const name = ['write', 'set a text'][step] ?? random.pick(others);
         done.push(name);
         await table[name](random);
         await arrived();
         await maker.mouse.point(CORNER);
       }
       const after = `after ${done.join(', ')}`;
+      // A picture that is just being cut can't get its settings.
+      await run(`void (${CANVAS}.bitmapMaskEditing && kvxStores.editor.exitCanvasAllEditing())`);
       await run(`(() => {
         const { dataSource } = ext;
         ${CANVAS}.getInteractiveElements().forEach(({ id, type, isFill }, i) => {

@@ -49,7 +49,6 @@ export function checkAndPreprocessDisplays(
   types: { TEXT: string; BITMAP: string },
   version: string,
 ): MigrationResult {
-  const isOlder = (than: string) => version !== UNKNOWN_VERSION && compareVersion(version, than) === -1;
   const result: MigrationResult = {
     hasBetaText: false,
     supportTextToPath: true,
@@ -59,6 +58,10 @@ export function checkAndPreprocessDisplays(
 
   canvases.forEach((canvas, canvasIndex) => {
     const displays = (canvas.displays ??= []);
+    // An application may count its versions anew; what form a canvas has, it says itself.
+    const versions = [version, String(canvas.extendInfo?.version ?? version)];
+    const isOlder = (than: string) =>
+      version !== UNKNOWN_VERSION && versions.every(one => compareVersion(one, than) === -1);
     if (isOlder('2.0.0')) ungroupSingleMemberTags(canvas);
     replaceGreyLayerData(canvas);
     const groupData: GroupMap = {};

@@ -127,6 +127,13 @@ describe('canvases of older versions', () => {
     expect(result.hasBetaText).toBe(true);
   });
 
+  it('are told from new ones of an application that began to count anew', () => {
+    const text = { type: 'TEXT', groupTag: 'g-7', scale: { x: 0.5, y: 0.5 }, style: { leading: 2, letterSpacing: 10 } };
+    const canvas = stored([text], { extendInfo: { version: '2.0.0' } });
+    migrate(canvas, '1.0.0');
+    expect(canvas.displays[0]).toMatchObject({ groupTag: 'g-7', style: { leading: 2, letterSpacing: 10 } });
+  });
+
   it('move the grey layer to the black one', () => {
     const layer = { name: 'Old', order: 1, visible: true };
     const canvas = stored([{ layerTag: '#444444', layerColor: '#444444' }], { layerData: { '#444444': layer } });
