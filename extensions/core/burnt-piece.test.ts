@@ -8,7 +8,7 @@ import type { FontEnvironment } from '@/fonts/font-environment';
 import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
 import type { JobElement } from '@/protocol/job-manifest';
-import { bitmapModes, FRAMING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import { bitmapModes, FRAMING_MODE, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { timeShare } from '@/protocol/machine-orders';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';
@@ -310,4 +310,16 @@ it.each(Object.keys(WORKPIECES))('engraves areas beside lines that enclose none:
   const { job } = await writeJob(canvas, Object.fromEntries(shapes.map(({ id }) => [id, record])), workpiece);
   const [left, top, right, bottom] = boundsOf(job.steps.filter(({ power }) => power > 0)).map(Math.round);
   expect([left, top, right, bottom]).toEqual([30, 20, 40, 28]);
+});
+
+it('burns no colour plates one over the other', async () => {
+  const canvas = createTestCanvas();
+  const plates = ['#00ffff', '#ff00ff'].map((color, at) => ({ id: `${at}`, layerTag: color, layerColor: color }));
+  canvas.importDisplayJSON(plates.map(plate => ({ ...plate, type: 'RECT', width: 9, height: 9 })) as never);
+  const kind = FILL_VECTOR_ENGRAVING;
+  const record = { processingType: kind, data: { [kind]: { parameter: { customize: laserValues[kind] } } } };
+  const write = () => writeJob(canvas, { 0: record, 1: record }, FLAT, {}, undefined, PROCESSING_MODE.SCREEN_PRINT);
+  await expect(write()).rejects.toThrow('ext.one_layer');
+  canvas.getElementById('1')!.visible = false;
+  await expect(write()).resolves.toBeDefined();
 });

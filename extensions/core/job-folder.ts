@@ -4,7 +4,7 @@ import type { Contexts } from '@/devices/extension/contexts';
 import type { ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { valuesInForce, type ElementParameters, type LaserValues } from '@/protocol/element-parameters';
 import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-manifest';
-import { PATH_PLANNING, PROCESSING_TYPE } from '@/protocol/processing';
+import { PATH_PLANNING, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 
 /** All that a job is made of, taken at one moment. */
 export interface JobSource {
@@ -171,6 +171,9 @@ export async function writeJobFolder(
     processingParams.push({ processingType: type.value, ...values });
   }
   if (!elements.length) throw new JobRefused('ext.nothing_to_process');
+  // One over the other, the plates of a picture would only burn its place black.
+  const isByLayer = processingModeData.mode === PROCESSING_MODE.SCREEN_PRINT && !isWalkBorder;
+  if (isByLayer && new Set(worked.map(({ layerTag }) => layerTag)).size > 1) throw new JobRefused('ext.one_layer');
 
   const job = { ...manifest, elements, processingData: processingModeData };
   await fileHelper.exactWriteFile(`${folder}manifest.json`, JSON.stringify(job));

@@ -6,7 +6,7 @@ import * as kvq from '@/compute';
 import { createMethods } from '@/compute/worker-methods';
 import type { FramingSettings, JobElement, JobManifest, JobParams, JobResult } from '@/protocol/job-manifest';
 import { MACHINE_LIMITS } from '@/protocol/machine-commands';
-import { PROCESSING_TYPE } from '@/protocol/processing';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { GcodePlanner } from '../../../simulator/machine/gcode-planner';
 import { writeJobFolder } from '../job-folder';
 import { laserType } from '../laser-settings';
@@ -69,6 +69,7 @@ export const writeJob = async (
   workpiece: Workpiece = FLAT,
   framing: FramingSettings = {},
   photo?: { element: Partial<JobElement>; png: Buffer },
+  mode: string = PROCESSING_MODE.LASER_PLANE,
 ) => {
   const root = mkdtempSync(join(tmpdir(), 'loomwork-piece-'));
   const fileHelper = { exactWriteFile: async (path: string, text: string) => writeFileSync(join(root, path), text) };
@@ -78,7 +79,7 @@ export const writeJob = async (
     contexts: { deviceContext: { fileHelper, fs, appDataPath: root } },
     canvas,
     records,
-    processingModeData: {},
+    processingModeData: { mode },
     layerOrder: [],
     types: ([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING] as const).map(type => laserType(type, [])),
     folder: 'job/',
