@@ -96,7 +96,7 @@ export class AppManager {
         platform: process.platform,
         arch: process.arch,
         algorithmVersion: moduleVersion(),
-        kvxPcLocalPathExist: this.developerPages.areNamed,
+        kvxPcLocalPathExist: this.developerPages.areShown,
         logFilter: logFilter(),
         logLevel: wantedLevel(),
         services: readServiceSettings(paths.data),

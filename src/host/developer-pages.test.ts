@@ -34,11 +34,13 @@ it('loads no pages that a stranger’s file names, unless the user agrees to the
   name('http://pages.example');
   expect(await pages.place()).toBeUndefined();
   expect(agrees).toHaveBeenCalledOnce();
+  expect(pages.areShown).toBe(false);
 
   const first = begin();
   expect(await first.pages.write({ type: 1, input: '' })).toBe(true);
   name(folder);
   expect(await first.pages.place()).toBe(folder);
+  expect(first.pages.areShown).toBe(true);
   const next = begin(first.kept);
   expect(await next.pages.place()).toBe(folder);
   expect(next.agrees).not.toHaveBeenCalled();

@@ -72,13 +72,17 @@ export class DeveloperPages {
     private readonly files = [join(paths.desktop, 'kvx.json'), resolve('.kvx.json')],
   ) {}
 
-  /** Whether a file names a place, as it was last read. */
-  get areNamed(): boolean {
-    return Boolean(this.known.kvxPcLocalPath);
-  }
+  /** Whether they were shown last. */
+  areShown = false;
 
   /** Nothing when the built pages are to be shown. */
   async place(): Promise<string | undefined> {
+    const place = await this.find();
+    this.areShown = place !== undefined;
+    return place;
+  }
+
+  private async find(): Promise<string | undefined> {
     await this.look();
     const { kvxPcLocalPath: named } = this.known;
     if (typeof named !== 'string' || !named) return undefined;

@@ -48,7 +48,7 @@ export const applicationSyncRequests = (app: AppManager): ChannelHandlers => ({
   GET_OPEN_URL: deprecated('url'),
   getOpenAppArgs: () => app.getOpenAppArgs(),
   EXPORT_KVX_JSON: (_, options) => app.developerPages.write(options),
-  KVX_PC_LOCAL_PATH_EXIST: () => app.developerPages.areNamed,
+  KVX_PC_LOCAL_PATH_EXIST: () => app.developerPages.areShown,
   REMOVE_KVX_JSON: () => app.developerPages.remove(),
   GET_DESKTOP_PATH: () => paths.desktop,
   OVERRIDE_CONSOLE: () => undefined,
