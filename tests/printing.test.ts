@@ -82,20 +82,21 @@ it('prints one after the other, and lets the list steer them', async () => {
 });
 
 it('prints what was drawn since, though the last print is made once more', async () => {
+  const first = printer.prints!.list.length;
   await print();
   await maker.sees('Processing complete');
   printer.head.speed = 0.05;
-  await maker.press('Redo');
+  await maker.press('Process again');
   await maker.click('#processBtn:enabled');
-  await becomes(4, 'PRINTING');
+  await becomes(first + 1, 'PRINTING');
   const before = printer.job!.md5;
   await maker.press('Minimize');
   await maker.draw('M220 50H300V250H220Z');
   await print();
-  await becomes(5, 'WAIT_PRINT');
+  await becomes(first + 2, 'WAIT_PRINT');
   expect(printer.job!.md5).not.toBe(before);
   printer.head.speed = 500;
-  await becomes(5, 'FINISH_PROCESS');
+  await becomes(first + 2, 'FINISH_PROCESS');
 });
 
 it('obeys the list at once while its project’s page is busy or has crashed, and ends only what is meant', async () => {
