@@ -10,19 +10,30 @@ export const smallDisk = (megabytes: number) => {
   const folder = mkdtempSync(join(tmpdir(), 'small-disk-'));
   execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${megabytes}m`, 'small', folder]);
   const filler = join(folder, 'filler');
+  let refill: NodeJS.Timeout | undefined;
+  /** To the last byte. */
+  const fillOnce = () => {
+    for (const size of PIECES)
+      try {
+        for (;;) appendFileSync(filler, Buffer.alloc(size));
+      } catch {
+        // No more of this size.
+      }
+  };
   return {
     folder,
-    /** To the last byte. */
+    /** It stays full, also when a browser tidies up. */
     fill() {
-      for (const size of PIECES)
-        try {
-          for (;;) appendFileSync(filler, Buffer.alloc(size));
-        } catch {
-          // No more of this size.
-        }
+      fillOnce();
+      refill ??= setInterval(fillOnce, 20).unref();
     },
-    makeRoom: () => rmSync(filler, { force: true }),
+    makeRoom() {
+      clearInterval(refill);
+      refill = undefined;
+      rmSync(filler, { force: true });
+    },
     remove() {
+      clearInterval(refill);
       execFileSync('umount', ['-l', folder]);
       rmdirSync(folder);
     },
