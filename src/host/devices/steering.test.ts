@@ -239,6 +239,20 @@ it('doesn’t take a lost Stop for done while the machine frames on', async () =
   expect(line.state).toBe('IDLE');
 });
 
+it('ends the framing of one machine though another one frames next', async () => {
+  const [line, other] = lines as [Line, Line];
+  await other.frame(page);
+  await steering.endFraming(other.id);
+  await line.frame(page);
+  line.losesOrder = () => true;
+  const stopping = steering.order(page.context, { connectIdentity: line.id }, 'stop');
+  await other.frame(page);
+  line.losesOrder = () => false;
+  await pass(1000);
+  await stopping;
+  expect([line.state, other.state]).toEqual(['IDLE', 'FRAME_WORKING']);
+});
+
 it('ends framing with its page, however long the machine is deaf, and with the application', async () => {
   const [line, other] = lines as [Line, Line];
   const closed = new HeardViews();

@@ -105,8 +105,8 @@ export class Steering {
     const [latest] = ways;
     if (!latest?.orders[name]) return false;
     if (name === 'frame') this.frameFor(page, latest);
-    // What a second connection to it still says, too.
-    const taskId = target.taskId ?? latest.last?.taskId;
+    // What a second connection to it still says, too. Framing bears the same name on every machine.
+    const taskId = latest.hasJob ? (target.taskId ?? latest.last?.taskId) : undefined;
     for (const way of taskId ? this.find({ taskId }, true) : []) way.takeBack(name, taskId);
     // Whoever else claims the job doesn't get the brake in place of the machine that works on it.
     const told = isBrake ? ways.filter(({ orders }) => orders[name]) : [latest];
