@@ -202,6 +202,12 @@ it('keeps a machine that works, unless it was lost', async () => {
   const isOtherBusy = () => isCurrentExtProcessing({ data: { instanceId: 'KM610:C:1200' } });
   ext.hasUploadGcode = ext.reactiveData.isInProcessing = true;
   expect([isBusy(), isOtherBusy()]).toEqual([true, true]);
+  ext.reactiveData.isInProcessing = false;
+  expect(isOtherBusy()).toBe(false);
+  // The screens from which it can be called off must not be left.
+  ext.reactiveData.processing.isUploadingGCode = true;
+  expect(isOtherBusy()).toBe(true);
+  ext.reactiveData.isInProcessing = true;
   ext.onDisconnect();
   expect([isBusy(), isOtherBusy()]).toEqual([false, false]);
 });

@@ -88,8 +88,10 @@ export const deviceMessages: MessageTable = {
     return instanceId === currentInstanceId || isBusy;
   },
   [PROJECT_VIEW_EVENT.isCurrentExtProcessing]({ data: { instanceId } }) {
-    const { connected = false, isInProcessing = false } = current() ?? {};
-    return instanceId !== useConnectorStore().currentInstanceId && connected && isInProcessing;
+    const ext = current();
+    if (!ext?.connected || instanceId === useConnectorStore().currentInstanceId) return false;
+    // What is on its way can be called off on its screens alone.
+    return ext.isInProcessing || ext.isUploadingGCode;
   },
   async [PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel]() {
     if (!(await isActiveTab())) return;
