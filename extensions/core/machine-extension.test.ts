@@ -54,6 +54,19 @@ const connect = async () => {
   Object.assign(ext, { connected: true, isLost: false });
 };
 
+/** Sends the job, and answers the order to begin with it. */
+const sendWhile = async (begin: () => Promise<string>) => {
+  const start = vi.spyOn(handle.apis, 'start').mockImplementation(begin);
+  const sent = ext.uploadGCode(
+    write => write(),
+    () => {},
+    {},
+  );
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  transfers[0].arrive();
+  await sent.finally(() => start.mockRestore());
+};
+
 beforeAll(() => void vi.stubGlobal('EXTENSION_VERSION', '1.0.0'));
 beforeEach(async () => {
   [transfers, commands] = [[], []];
@@ -106,20 +119,33 @@ it('ends a transfer with the connection, and moves no head that nobody waits for
 });
 
 it('stops a job that was called off at the moment at which the machine was told to begin', async () => {
-  const start = vi.spyOn(handle.apis, 'start').mockImplementation(async () => {
+  await sendWhile(async () => {
     await ext.cancelUploadGCode();
     return OK;
   });
-  const sent = ext.uploadGCode(
-    write => write(),
-    () => {},
-    {},
-  );
-  await vi.waitFor(() => expect(transfers).toHaveLength(1));
-  transfers[0].arrive();
-  await sent;
-  start.mockRestore();
   expect(commands.at(-1)).toBe('stop');
+});
+
+it('stops a job that was called off, also when nobody knows whether it has begun', async () => {
+  const status = vi.spyOn(handle.apis, 'status').mockRejectedValue(new Error('no answer'));
+  const sent = sendWhile(async () => {
+    await ext.cancelUploadGCode();
+    throw new Error('no answer');
+  });
+  await expect(sent).rejects.toThrow('no answer');
+  status.mockRestore();
+  expect(commands.at(-1)).toBe('stop');
+});
+
+it('lets a job go on that begins while the connection is lost for a moment', async () => {
+  const status = vi.spyOn(handle.apis, 'status').mockResolvedValue('{"status":"START_PROCESS","taskId":"job"}');
+  await sendWhile(async () => {
+    ext.onDisconnect();
+    await connect();
+    throw new Error('no answer');
+  });
+  status.mockRestore();
+  expect(commands).not.toContain('stop');
 });
 
 it('takes the end of the last job for no end of the one that it begins', async () => {
@@ -128,20 +154,11 @@ it('takes the end of the last job for no end of the one that it begins', async (
   say('FINISH_PROCESS', 'last');
   const heard: string[] = [];
   ext.on('UPDATE_DEVICE_INFO', ({ currentStatus }) => heard.push(currentStatus));
-  const start = vi.spyOn(handle.apis, 'start').mockImplementation(async () => {
+  await sendWhile(async () => {
     say('IDLE', 'last');
     say('START_PROCESS', 'job');
     return OK;
   });
-  const sent = ext.uploadGCode(
-    write => write(),
-    () => {},
-    {},
-  );
-  await vi.waitFor(() => expect(transfers).toHaveLength(1));
-  transfers[0].arrive();
-  await sent;
-  start.mockRestore();
   expect(heard).toEqual(['BEFORE_START', 'START_PROCESS']);
   say('IDLE', 'job');
   expect(ext.isInProcessing).toBe(false);

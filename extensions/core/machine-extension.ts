@@ -110,8 +110,12 @@ export class MachineExtension extends JobBuilder {
       this.rowJobs.begin(this.currentTask);
       this.noteWorkpiece();
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
-      await this.begin(this.currentTask);
-      if (sending.isCancelled) await this.cancelProcessing();
+      try {
+        await this.begin(this.currentTask);
+      } finally {
+        // Also when nobody knows whether it has begun.
+        if (sending.isCalledOff) await this.cancelProcessing();
+      }
     } finally {
       // One that was given up may end beside the next one.
       if (this.sending === sending) this.sending = undefined;
@@ -154,7 +158,7 @@ export class MachineExtension extends JobBuilder {
   }
 
   override async cancelUploadGCode(): Promise<void> {
-    this.sending?.cancel();
+    this.sending?.callOff();
   }
 
   /** Over a network a file goes its own way, and would arrive all the same. */

@@ -54,7 +54,9 @@ async function confirmJob(
  * after that, the sender has to stop it.
  */
 export class JobSending {
-  isCancelled = false;
+  /** By somebody. A lost connection ends its way alone: what the machine has begun by then goes on. */
+  isCalledOff = false;
+  private isCancelled = false;
   private stop = () => {};
   private giveUp!: (reason: unknown) => void;
   private readonly cancelled = new Promise<never>((_, fail) => (this.giveUp = fail));
@@ -64,6 +66,11 @@ export class JobSending {
     private readonly machine: MachineConnection,
   ) {
     this.cancelled.catch(() => {});
+  }
+
+  callOff(): void {
+    this.isCalledOff = true;
+    this.cancel();
   }
 
   cancel(): void {

@@ -243,7 +243,7 @@ export class Ext extends extensionOf(printer) {
     } finally {
       if (this.sending === sending) this.sending = undefined;
     }
-    if (sending.isCancelled) return this.cancelTjProcessing(task.id);
+    if (sending.isCalledOff) return this.cancelTjProcessing(task.id);
     // Whoever follows the print that runs goes on doing so.
     if (appContext.processingStore?.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW) this.minimizePreview();
     appContext.showMessage({ contentI18nKey: 'ext.print.queued', type: 'success', instanceId: this.instanceId });
