@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { MachineHandle } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
@@ -146,6 +146,36 @@ it('lets a job go on that begins while the connection is lost for a moment', asy
   });
   status.mockRestore();
   expect(commands).not.toContain('stop');
+});
+
+it('steers the job that the machine’s own button begins when the next one was called off on its way', async () => {
+  const { taskManager } = contexts.appContext.utils;
+  const { deviceService } = contexts.deviceContext;
+  let current = task;
+  const getTask = vi.spyOn(taskManager, 'getTask').mockImplementation(() => current as never);
+  const order = vi.fn(async () => true);
+  Object.assign(taskManager, { setTaskById: (_: string, one: typeof task) => (current = one) });
+  Object.assign(deviceService, { order });
+  onTestFinished(() => {
+    getTask.mockRestore();
+    Object.assign(deviceService, { order: undefined });
+  });
+  await sendWhile(async () => OK);
+  const say = (status: string) =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId: 'job', progress: 1, time: 9 })}`);
+  say('FINISH_PROCESS');
+  current = { ...task, id: 'next' };
+  const next = ext.uploadGCode(
+    write => write(),
+    () => {},
+    {},
+  );
+  await vi.waitFor(() => expect(transfers).toHaveLength(2));
+  await ext.cancelUploadGCode();
+  await expect(next).rejects.toBe('CANCEL');
+  say('START_PROCESS');
+  await ext.cancelProcessing();
+  expect(order).toHaveBeenLastCalledWith({ connectIdentity: handle.connectIdentity, taskId: 'job' }, 'stop');
 });
 
 it('takes the end of the last job for no end of the one that it begins', async () => {

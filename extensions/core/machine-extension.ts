@@ -100,6 +100,7 @@ export class MachineExtension extends JobBuilder {
       const task = isImportGcode ? this.taskManager.tempTask : this.taskManager.getTask(this.deviceInfo.snCode);
       if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, task.gcodePath);
       await sending.send(task, onProgress);
+      this.stored = isImportGcode ? undefined : { task, pace: this.pace };
     };
     try {
       await this.rowJobs.whileSending(this.againProcess, () => onStart(write));
@@ -237,7 +238,18 @@ export class MachineExtension extends JobBuilder {
     }
   }
 
+  /** What the machine's own button begins. A job that was called off on its way to the machine never got there. */
+  private stored?: { task: JobTask; pace: number[] };
+  private takeUpStored({ status, taskId }: MachineStatus): void {
+    const { stored, sending, currentTask } = this;
+    if (sending || !stored || stored.task.id !== taskId || taskId === currentTask || !JOB_STATES.includes(status))
+      return;
+    this.contexts.appContext.utils.taskManager.setTaskById(this.deviceInfo.snCode, stored.task);
+    this.pace = stored.pace;
+  }
+
   protected override follow(report: MachineStatus): void {
+    this.takeUpStored(report);
     const wasFraming = this.isFraming;
     super.follow(report);
     if (wasFraming && !this.isFraming) this.framesForPage = false;
