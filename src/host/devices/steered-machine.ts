@@ -121,10 +121,11 @@ export class SteeredMachine {
     this.order('stop', missed.job).catch((error: unknown) => console.error('=> stop once it is back', error));
   }
 
-  /** The machine that was lost may be back by another way. */
+  /** The machine that was lost may be back by another way, with the job or after its end. */
   takeOver(lost: SteeredMachine): void {
-    if (!this.last || !lost.missed || !stateOf(this.last, lost.missed.job)) return;
-    this.missed = lost.missed;
+    const { missed } = lost;
+    if (!this.last || !missed || (this.last.taskId !== missed.job && !this.holds(missed.job))) return;
+    this.missed = missed;
     lost.missed = undefined;
     this.catchUp(this.last);
   }

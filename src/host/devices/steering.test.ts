@@ -330,7 +330,10 @@ it.each([
   expect(line.state).toBe(after);
 });
 
-it('keeps to a Stop until the machine is back at another port', async () => {
+it.each([
+  ['until the machine is back at another port', undefined, 'CANCEL_PROCESS'],
+  ['no longer than until it is back without the job', (line: Line) => line.machine.work.end('IDLE'), 'START_PROCESS'],
+])('keeps to a Stop %s', async (_, meanwhile, after) => {
   const [line] = lines as [Line];
   line.begin('job');
   line.isCut = true;
@@ -340,11 +343,17 @@ it('keeps to a Stop until the machine is back at another port', async () => {
   await pass(60_000);
   await stopping;
   expect(line.state).toBe('START_PROCESS');
+  meanwhile?.(line);
   const back = new Line('usb2', line.machine);
   lines.push(back);
   steering.entrust(back.id, orders);
   await pass(500);
-  expect(line.state).toBe('CANCEL_PROCESS');
+  if (meanwhile) {
+    // Its own button begins the same file once more.
+    back.begin('job');
+    await pass(500);
+  }
+  expect(line.state).toBe(after);
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {
