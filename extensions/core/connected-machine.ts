@@ -55,7 +55,8 @@ export class ConnectedMachine extends BaseExtension {
     this.connected = true;
     const { extId, snCode, productID, power, name, version, type, connectIdentity } = this.deviceInfo;
     // From now on its brakes are offered, and whatever follows may wait for lost answers.
-    await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, this.orders);
+    const { entrust } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
+    await entrust?.(connectIdentity, { ...this.orders, machine: this.usedInstanceId });
     const connectList = this.getConnectList({ id: connectIdentity, type });
     this.deviceInfo = { connectList };
     const table = this.contexts.appContext.indexedDBWrapper;

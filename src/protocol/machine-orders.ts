@@ -21,6 +21,8 @@ export interface MachineOrders {
   confirmed: string;
   /** The word before each report, which is a `MachineReport` as JSON. Sent by itself, it asks for one. */
   report: string;
+  /** Which machine it is, whatever way leads to it. */
+  machine?: string;
 }
 
 /** Why a machine takes no new firmware now. */

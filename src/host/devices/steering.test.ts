@@ -286,6 +286,28 @@ it.each([
 });
 
 it.each([
+  ['its page goes', (owner: HeardViews) => owner.leave()],
+  ['its project disconnects it', () => void steering.endFraming('usb2')],
+  ['the application ends', () => void steering.endFraming()],
+])('ends framing when %s, though the machine is back by another way', async (_, end) => {
+  const [line] = lines as [Line];
+  const handedOver = { ...orders, machine: 'Marlo:1' };
+  steering.entrust(line.id, handedOver);
+  const owner = new HeardViews();
+  await line.frame(owner);
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(line.id);
+  const back = new Line('usb2', line.machine);
+  lines.push(back);
+  steering.entrust(back.id, handedOver);
+  await pass();
+  expect(line.state).toBe('FRAME_WORKING');
+  end(owner);
+  await pass();
+  expect(line.state).toBe('IDLE');
+});
+
+it.each([
   ['its page', { connectIdentity: 'usb', taskId: 'job' }],
   ['the list', { taskId: 'job' }],
 ])('stops a job for %s whose machine is only away for a moment, and lights no beam there', async (_, target) => {

@@ -18,6 +18,7 @@ const QUESTIONS = 10;
 
 const stateOf = ({ status, taskId, prints = [] }: MachineReport) =>
   [status, taskId, ...prints.flatMap(print => [print.taskId, print.status])].join();
+const nameOf = ({ orders, connectIdentity }: SteeredMachine) => orders.machine ?? connectIdentity;
 /** Whether there is a job that a list could show. */
 const hasNews = ({ taskId, prints }: MachineReport) => Boolean(taskId || prints?.length);
 
@@ -33,7 +34,7 @@ export class Steering {
   private readonly machines = new Map<string, SteeredMachine>();
   /** Whose connection was lost. It may come back while Pause or Stop is still being said. */
   private readonly away = new Map<string, SteeredMachine>();
-  /** The pages for which machines show the way round a job, also while a connection is lost. */
+  /** The pages for which machines show the way round a job, also while one is lost or back by another way. */
   private readonly framedFor = new Map<string, RequestContext>();
   private readonly pages = new WeakSet<RequestContext>();
   private readonly gonePages = new WeakSet<RequestContext>();
@@ -76,8 +77,8 @@ export class Steering {
     const report = machine?.hear(message);
     if (!machine || !report) return;
     for (const lost of this.away.values()) machine.takeOver(lost);
-    const page = this.framedFor.get(connectIdentity);
-    if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(connectIdentity);
+    const page = this.framedFor.get(nameOf(machine));
+    if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(nameOf(machine));
     // It was deaf or out of reach when its page went, and nobody else would tell it to end.
     else if (page && this.gonePages.has(page) && machine.isFraming && !machine.isStopping) this.stop(machine);
     const isNew = !before || stateOf(before) !== stateOf(report);
@@ -157,12 +158,12 @@ export class Steering {
 
   /** Machines that were told to frame, for this page or for any. */
   private framingFor(page?: RequestContext): SteeredMachine[] {
-    const owned = [...this.framedFor].filter(([, owner]) => !page || owner === page);
-    return owned.flatMap(([id]) => this.machines.get(id) ?? []).filter(({ hasJob }) => !hasJob);
+    const owned = [...this.framedFor].flatMap(([name, owner]) => (!page || owner === page ? name : []));
+    return [...this.machines.values()].filter(machine => owned.includes(nameOf(machine)) && !machine.hasJob);
   }
 
   private frameFor(page: RequestContext, machine: SteeredMachine): void {
-    this.framedFor.set(machine.connectIdentity, page);
+    this.framedFor.set(nameOf(machine), page);
     if (this.pages.has(page)) return;
     this.pages.add(page);
     page.onGone(() => {
