@@ -57,12 +57,13 @@ export class ConnectedMachine extends BaseExtension {
     // From now on its brakes are offered, and whatever follows may wait for lost answers.
     const { entrust } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
     await entrust?.(connectIdentity, { ...this.orders, machine: this.usedInstanceId });
-    const connectList = this.getConnectList({ id: connectIdentity, type });
-    this.deviceInfo = { connectList };
     const table = this.contexts.appContext.indexedDBWrapper;
     const used = await table.get(this.usedInstanceId).catch(notKept);
     const shouldShowGuide = used?.shouldShowGuide ?? true;
-    this.deviceInfo = { shouldShowGuide };
+    // Another project may have reached it by ways that this one doesn't know.
+    if (used?.connectList) this.deviceInfo = { connectList: used.connectList };
+    const connectList = this.getConnectList({ id: connectIdentity, type });
+    this.deviceInfo = { connectList, shouldShowGuide };
     await this.remember({
       extId,
       snCode,

@@ -215,6 +215,20 @@ it('calls no job complete whose machine was switched off', () => {
   expect(ext.deviceInfo).toMatchObject({ currentStatus: 'CANCEL_PROCESS', taskId: 'job' });
 });
 
+it('keeps the ways to the machine that another project has found', async () => {
+  const network = { id: '127.0.0.2', type: CONNECT_TYPE.WIFI };
+  const add = vi.fn(async (_: { connectList?: object[] }) => {});
+  const indexedDBWrapper = { add, get: async () => ({ connectList: [network] }) };
+  const appContext = { ...contexts.appContext, indexedDBWrapper } as unknown as Contexts['appContext'];
+  const { Ext } = await import('../marlo');
+  ext = new Ext({ ...contexts, appContext });
+  await connect();
+  const cable = { id: 'usb1', type: CONNECT_TYPE.SERIAL };
+  ext.deviceInfo = { snCode: 'A', connectIdentity: cable.id, type: cable.type };
+  await ext.onConnected();
+  expect(add.mock.calls[0][0].connectList).toEqual([cable, network]);
+});
+
 it('ends framing before the machine gets new firmware', async () => {
   ext.deviceCmdParsing(`${COMMAND.status} {"status":"FRAME_WORKING","taskId":"","progress":0,"time":0}`);
   const updated = ext.updateFirmware(new Uint8Array(), () => {});
