@@ -182,6 +182,19 @@ it('leaves the way to call a job off where it is when another project is opened'
   expect(left).toHaveBeenCalled();
 });
 
+it('works with no machine of another power that the user has declined', async () => {
+  const connector = useConnectorStore();
+  await connector.updateCurrentInstanceId(await connector.loadExt('Marlo', { power: 10 }));
+  await connect('usb2');
+  expect(switchExtConfirm).toMatchObject({ visible: true, type: 'power' });
+  switchExtConfirm.handler.cancel();
+  expect(connector.ext).toMatchObject({ connected: false, deviceInfo: { power: 10 } });
+  // The first one of its own power takes the place that was kept for it.
+  const { ext } = connector;
+  expect(await connect('usb1')).toBe(ext);
+  expect(connector.ext).toBe(ext);
+});
+
 it('takes no other machine for the one that was lost', async () => {
   const connector = useConnectorStore();
   const ext = await connect('usb1');

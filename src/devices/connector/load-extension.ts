@@ -4,6 +4,7 @@ import { localization } from '@/texts';
 import { AppContext } from '../extension/app-context';
 import { DeviceContext } from '../extension/device-context';
 import { ExtManager } from '../extension/ext-manager';
+import { isEqualPower } from './instance-id';
 
 const loading = new Map<string, Promise<DeviceExtension>>();
 
@@ -21,7 +22,8 @@ export async function loadExt(instanceId: string, deviceInfo: Partial<DeviceInfo
     return known;
   }
   const free = ExtManager.ext(extId);
-  if (free) {
+  // The project may be for another power, and stay with that: then this machine mustn't become the one that it works with.
+  if (free && isEqualPower(free.deviceInfo.power, deviceInfo.power)) {
     free.deviceInfo = deviceInfo as DeviceInfo;
     return free;
   }
