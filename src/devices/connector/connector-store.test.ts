@@ -2,6 +2,7 @@
 import { host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { keepBlocks } from '@/project/document/opened-document';
 import { neighbours } from '@/project/neighbours';
 import { switchExtConfirm } from '@/project/stores/device-stores';
 import type { Contexts } from '@/devices/extension/contexts';
@@ -150,6 +151,27 @@ it('gives parameters back to the kind of machine that they were left with', asyn
   expect(await changeTo('usb3')).toBe('KM610:C:1200');
   expect(await changeTo('usb1')).toBe('Marlo:A:10');
   expect(await changeTo('usb2')).toBe('Marlo:B:20');
+});
+
+it.each([
+  ['its settings to the machine of a project', 'usb1', 'setProjectData'],
+  ['the usual ones to a stronger machine', 'usb2', 'resetData'],
+  ['the usual ones to another machine', 'usb3', 'resetData'],
+] as const)('gives %s whose package has come after the project was opened', async (_, path, wanted) => {
+  const source = { setProjectData: vi.fn(), resetData: vi.fn(), emit() {} };
+  const manage = neighbours.job.DataSourceManage!;
+  manage.init = () => Object.assign(manage, { dataSource: source });
+  neighbours.device = useConnectorStore() as never;
+  const data = new Map([['canvas', { mode: 'LASER_PLANE' }]]);
+  const device = { id: 'Marlo', power: 10, data, materialList: [], materialTypeList: [] };
+  keepBlocks({ extId: 'Marlo', device } as never);
+  await connect(path);
+  const { setProjectData, resetData } = source;
+  const taken = {
+    setProjectData: setProjectData.mock.calls.map(([given]) => given === data),
+    resetData: resetData.mock.calls.map(() => true),
+  };
+  expect(taken).toEqual({ setProjectData: [], resetData: [], [wanted]: [true] });
 });
 
 it('closes the screens of a job before another machine takes its place', async () => {

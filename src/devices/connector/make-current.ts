@@ -15,7 +15,7 @@ import { ExtManager } from '../extension/ext-manager';
 import { useProjectGuideStore } from '../guide/project-guide-store';
 import type { ConnectorState, StatusRecord } from './connector-state';
 import { isEqualPower } from './instance-id';
-import { setLastDisplayData } from './rebuild-parameters';
+import { setLastDisplayData, takeKeptSettings } from './rebuild-parameters';
 
 interface Update {
   checkExtShouldUpdate(instanceId: string): Promise<unknown>;
@@ -112,7 +112,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
 
     const isFirst = !previous && rebuildData;
     if (isOther) useDeviceOperation().clearDeviceHistory();
-    if (isFirst || isOther)
+    const isRestored = isFirst && (await takeKeptSettings(ext));
+    if (!isRestored && (isFirst || isOther))
       await setLastDisplayData(projectData, materials.transformParams, materials.localMaterial, known);
     store?.updateTaskId(ext.instanceId);
     Promise.resolve(materials.updateLocalMaterial?.()).catch(log);

@@ -1,10 +1,15 @@
 import type { ElementRecord } from '@/canvas/model/record';
-import { PROCESSING_TYPE } from '@/protocol/processing';
+import { DATA_SOURCE_EVENTS, PROCESSING_TYPE } from '@/protocol/processing';
+import { FileType } from '@/protocol/view-events';
+import { opened } from '@/project/document/opened-document';
 import { neighbours } from '@/project/neighbours';
+import { takeSettings } from '@/project/open/load-machine';
 import type { CanvasParameters } from '@/project/processing-data-source';
-import type { Values } from '@/project/device-extension';
+import type { DeviceExtension, Values } from '@/project/device-extension';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
+import { ExtManager } from '../extension/ext-manager';
+import { isEqualPower } from './instance-id';
 
 interface Entry {
   id: string;
@@ -40,6 +45,21 @@ const fromParameters = (projectData: Map<string, CanvasParameters>): Entry[] =>
     data: data[mode ?? ''] ?? {},
     displays: [...displays].map(([element, record]) => pick({ ...record, id: element })),
   }));
+
+/**
+ * The package of the project's machine may have come only after the project was opened, and then finds what the project
+ * was saved with. False when there is nothing for this machine.
+ */
+export async function takeKeptSettings(ext: DeviceExtension): Promise<boolean> {
+  const { extId = '', device } = opened.kept ?? {};
+  const { alias = [] } = ExtManager.extList.find(model => model.extId === ext.id) ?? {};
+  if (!device || ![ext.id, ...alias].includes(extId) || !isEqualPower(device.power, ext.deviceInfo.power)) return false;
+  neighbours.materials.importProjectMaterial?.(device.materialList ?? [], true);
+  const canvas = [...QCanvasManager.canvasList.values()].map(one => one.exportCanvasProjectJSON());
+  const isTaken = await takeSettings(ext, { device, canvas, type: FileType.LOCAL });
+  if (isTaken) neighbours.job.DataSourceManage?.dataSource?.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  return isTaken;
+}
 
 /** Fits the parameters of all canvases to the machine that is bound now. What was `left` with it comes back. */
 export async function setLastDisplayData(

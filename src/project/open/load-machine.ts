@@ -5,6 +5,7 @@ import { FileType } from '@/protocol/view-events';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { DeviceBlock } from '../document/project-document';
+import type { DeviceExtension } from '../device-extension';
 import { byLastUse } from '../last-used';
 import { neighbours, type UsedDevice } from '../neighbours';
 import { useProcessingParamStore } from '../stores/processing-param-store';
@@ -16,48 +17,58 @@ function lastUsed(extId: string): UsedDevice | undefined {
   return known.sort(byLastUse)[0];
 }
 
-/** Brings back the machine that the project is for, with its settings. */
-export async function loadMachine(request: {
-  extId: string;
-  power?: number | number[];
+interface StoredSettings {
   device: DeviceBlock;
-  canvas: CanvasRecord[];
+  canvas: Pick<CanvasRecord, 'id' | 'displays'>[];
   type: FileType;
-}): Promise<void> {
-  const { extId, power, device, canvas, type } = request;
-  const schemes = device.materialTypeList ?? [];
-  const materials = (device.materialList ?? []) as Material[];
+}
+
+const materialsOf = ({ materialList }: DeviceBlock) => (materialList ?? []) as Material[];
+
+/** Brings back the machine that the project is for, with its settings. */
+export async function loadMachine(
+  request: StoredSettings & { extId: string; power?: number | number[] },
+): Promise<void> {
+  const { extId, power, device } = request;
   try {
     const known = lastUsed(extId);
     const record = known ? { ...known, ...(power && { power }) } : { power };
     const ext = extId ? await neighbours.device.loadExt?.(extId, record) : undefined;
-    neighbours.materials.importProjectMaterial?.(materials, true);
+    neighbours.materials.importProjectMaterial?.(materialsOf(device), true);
     // Without its machine, the project keeps what it has of it.
     if (!ext) return;
     await neighbours.device.updateCurrentInstanceId?.(ext, undefined, undefined, false);
-    ext.setCustomProjectData?.(device.customProjectData ?? {});
-    const stored: unknown = device.data ?? {};
-    const opened = (await ext.handleProjectOpened?.(stored)) as { projectData?: object } | undefined;
-    const sizeOf = (value: unknown) => (value instanceof Map ? value.size : Object.keys(value ?? {}).length);
-    let data: unknown = sizeOf(opened?.projectData) ? opened!.projectData : stored;
-    if (!sizeOf(data)) data = device.smbData;
-    const parameters = useProcessingParamStore();
-    await parameters.importParamScheme(schemes);
-    if (!sizeOf(data)) return;
-    const { dataSource } = neighbours.device;
-    dataSource?.setProjectData?.(data, canvas, parameters.paramSchemeList, ext);
-    // The recommendations of the new machine's materials, which are still on their way.
-    await neighbours.materials.updateLocalMaterial?.();
-    const { materialList = [], transformParams } = neighbours.materials;
-    dataSource?.batchUpdateOfficialMaterial?.(materialList, materials, transformParams);
-    dataSource?.batchUpdateCustomProcessData?.(schemes);
-    await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
-    if (type === FileType.LOCAL || type === FileType.OLD_CLOUD)
-      await useProjectStorage().handleUpdateProjectMaterial(
-        { materialList: materials, materialTypeList: schemes },
-        false,
-      );
+    await takeSettings(ext, request);
   } catch (error) {
     logger.error('=> load project ext', error);
   }
+}
+
+/** The machine that is current gets the settings that the project was saved with. False when there are none. */
+export async function takeSettings(ext: DeviceExtension, { device, canvas, type }: StoredSettings): Promise<boolean> {
+  const schemes = device.materialTypeList ?? [];
+  const materials = materialsOf(device);
+  ext.setCustomProjectData?.(device.customProjectData ?? {});
+  const stored: unknown = device.data ?? {};
+  const opened = (await ext.handleProjectOpened?.(stored)) as { projectData?: object } | undefined;
+  const sizeOf = (value: unknown) => (value instanceof Map ? value.size : Object.keys(value ?? {}).length);
+  let data: unknown = sizeOf(opened?.projectData) ? opened!.projectData : stored;
+  if (!sizeOf(data)) data = device.smbData;
+  const parameters = useProcessingParamStore();
+  await parameters.importParamScheme(schemes);
+  if (!sizeOf(data)) return false;
+  const { dataSource } = neighbours.device;
+  dataSource?.setProjectData?.(data, canvas, parameters.paramSchemeList, ext);
+  // The recommendations of the new machine's materials, which are still on their way.
+  await neighbours.materials.updateLocalMaterial?.();
+  const { materialList = [], transformParams } = neighbours.materials;
+  dataSource?.batchUpdateOfficialMaterial?.(materialList, materials, transformParams);
+  dataSource?.batchUpdateCustomProcessData?.(schemes);
+  await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
+  if (type === FileType.LOCAL || type === FileType.OLD_CLOUD)
+    await useProjectStorage().handleUpdateProjectMaterial(
+      { materialList: materials, materialTypeList: schemes },
+      false,
+    );
+  return true;
 }
