@@ -111,7 +111,8 @@ export interface DeviceService {
   getUsingConnectById(id: string): Connection | undefined;
   usbList(options: DiscoveryOptions): Promise<string | number | undefined>;
   ethList(): Promise<MachineInfo[]>;
-  closeConnect(id: string): Promise<void>;
+  /** What this page has `isGivenUp` to connect stays open for others. */
+  closeConnect(id: string, isGivenUp?: boolean): Promise<void>;
   entrust(connectIdentity: string, orders: MachineOrders): Promise<void>;
   /** False when the host can't do it. */
   order(target: OrderTarget, name: OrderName): Promise<boolean>;

@@ -162,7 +162,8 @@ export interface HostChannels {
   [DeviceChannel.SOCKET_EXEC_CMD](command: { type: 'execCmd'; data: SocketLine }): unknown;
   [DeviceChannel.USB_LIST](tabId?: string | number): MachineInfo[];
   [DeviceChannel.ETH_LIST](): MachineInfo[];
-  [DeviceChannel.CLOSE_CONNECT](id: string): void;
+  /** What a page has `isGivenUp` to connect stays open for others. */
+  [DeviceChannel.CLOSE_CONNECT](id: string, isGivenUp?: boolean): void;
   [DeviceChannel.ENTRUST_MACHINE](connectIdentity: string, orders: MachineOrders): void;
   [DeviceChannel.ORDER_MACHINE](target: OrderTarget, name: OrderName): boolean;
   [DeviceChannel.GET_USED_DEVICES](): Record<string, UsedDevice>;

@@ -25,7 +25,7 @@ export const deviceService: DeviceService = {
     }
   },
   ethList: net.ethList,
-  closeConnect: id => invoke(DeviceChannel.CLOSE_CONNECT, id),
+  closeConnect: (id, isGivenUp) => invoke(DeviceChannel.CLOSE_CONNECT, id, isGivenUp),
   entrust: (id, orders) => invoke(DeviceChannel.ENTRUST_MACHINE, id, orders),
   order: (target, name) => invoke(DeviceChannel.ORDER_MACHINE, target, name),
   getConnectList: openConnections,

@@ -124,7 +124,7 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
       return ext;
     } catch (error) {
       // What another view has opened stays open.
-      if (!wasOpen) await deviceService.closeConnect(connectIdentity).catch(() => {});
+      if (!wasOpen) await deviceService.closeConnect(connectIdentity, true).catch(() => {});
       if (from === 'list' || from === 'connect') {
         const failReason = error instanceof Error ? error.message : String(error);
         gtmConnectDevice({ result: 'fail', extId, connectType: type, identity_SN: given.snCode, failReason });

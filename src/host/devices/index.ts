@@ -8,6 +8,7 @@ import { DiscoveryRequests } from './discovery-requests';
 import { MachineViews } from './machine-views';
 import { NetworkDeviceManager } from './network/network-device-manager';
 import { type PortApis, SerialDeviceManager } from './serial/serial-device-manager';
+import { Speakers } from './speakers';
 import { Steering } from './steering';
 import { startUsbDetection } from './usb-detection';
 import { migrateUsedDevices, readUsedDevices } from './used-devices';
@@ -45,6 +46,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   );
   const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
+  const speakers = new Speakers();
   migrateUsedDevices();
   let stopUsbDetection = () => {};
   // The start has the processors for itself.
@@ -61,20 +63,29 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   });
   ipc.injectIPCHandler({
     [DeviceChannel.PORT_LIST]: (context, filter) => serial.list(context, filter),
-    [DeviceChannel.PORT_OPEN]: async (_, path) => {
+    [DeviceChannel.PORT_OPEN]: async ({ viewId }, path) => {
+      speakers.hear(path, viewId);
       const apis = await serial.open(path);
       return { ...apis?.productData, connectIdentity: path };
     },
-    [DeviceChannel.PORT_API_CALL]: callPort(serial),
-    [DeviceChannel.GET_INFO_BY_PORT]: (_, path) => serial.getInfoByPort(path),
+    [DeviceChannel.PORT_API_CALL]: (context, call) => {
+      speakers.hear(call.connectIdentity, context.viewId);
+      return callPort(serial)(context, call);
+    },
+    [DeviceChannel.GET_INFO_BY_PORT]: ({ viewId }, path) => {
+      speakers.hear(path, viewId);
+      return serial.getInfoByPort(path);
+    },
     [DeviceChannel.NET_LIST]: (context, request) => netManager.list(request, context),
-    [DeviceChannel.NET_OPEN]: (_, { connectIdentity, useSocket, newHeartBeat, clientId }) => {
+    [DeviceChannel.NET_OPEN]: ({ viewId }, { connectIdentity, useSocket, newHeartBeat, clientId }) => {
       if (!isIP(connectIdentity)) throw new Error(`"${connectIdentity}" is no address.`);
+      speakers.hear(connectIdentity, viewId);
       return netManager.setup(connectIdentity, useSocket, newHeartBeat, clientId);
     },
     [DeviceChannel.GET_INFO_BY_IP]: (_, ip) => (isIP(ip) ? netManager.getInfoByIp(ip) : undefined),
-    [DeviceChannel.SOCKET_EXEC_CMD]: (_, { data }) => {
+    [DeviceChannel.SOCKET_EXEC_CMD]: ({ viewId }, { data }) => {
       const { ip, cmd = '', args, options, protocol } = data;
+      speakers.hear(ip, viewId);
       const session = netManager.getById(ip);
       // What stands in quotes may be a password.
       const shown = String(args).replace(/"[^"]*"/g, '"***"');
@@ -83,7 +94,8 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     },
     [DeviceChannel.USB_LIST]: context => netManager.getUsbList(context),
     [DeviceChannel.ETH_LIST]: () => netManager.getEthList(),
-    [DeviceChannel.CLOSE_CONNECT]: async (_, id) => {
+    [DeviceChannel.CLOSE_CONNECT]: async ({ viewId }, id, isGivenUp) => {
+      if (!speakers.leave(id, viewId) && isGivenUp) return;
       // A job goes on, and its list follows it; nobody would stop this.
       await steering.endFraming(id);
       return isIP(id) ? netManager.closeById(id) : serial.closeById(id);
