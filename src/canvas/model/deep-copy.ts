@@ -4,8 +4,9 @@ export function deepCopy<T>(value: T): T {
   if (Array.isArray(value)) return value.map(deepCopy) as T;
   if (value instanceof Date) return new Date(value.getTime()) as T;
   if (!isPlainRecord(value)) return value;
-  const copy: Record<string, unknown> = {};
+  const copy: Record<string | symbol, unknown> = {};
   for (const key of Object.keys(value)) if (key !== '__proto__') copy[key] = deepCopy(value[key]);
+  for (const key of Object.getOwnPropertySymbols(value)) copy[key] = deepCopy((value as typeof copy)[key]);
   return copy as T;
 }
 

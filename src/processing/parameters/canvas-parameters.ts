@@ -12,7 +12,7 @@ import {
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { ChangeNotice } from './change-notice';
 import { displayConfigOf } from './display-config';
-import { resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
+import { limitPasses, resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
 import {
   imageTypeOf,
   MATERIAL_DEVICE_KEYS,
@@ -24,6 +24,7 @@ import {
   type LiveCanvasParameters,
   type StoredCanvasParameters,
 } from './records';
+import { SET_ASIDE, type SettingAside } from './set-aside';
 
 export type MaterialHooks = Pick<
   DeviceExtension,
@@ -54,6 +55,9 @@ export interface CanvasManager {
 }
 
 const DEFAULT_VALIDATORS: Validators = { power: value => Math.round(value) };
+
+/** How an element was worked on before a mode that can't do that, and what has taken its place. */
+type ReplacedType = Pick<ElementParameters, 'processingType' | 'isFill'> & { by: string };
 
 /** A change of these reaches the parameters of all elements. */
 const FAR_REACHING = ['mode', 'material', 'rotaryAttachmentType', 'diameter', 'perimeter'];
@@ -156,7 +160,7 @@ export abstract class CanvasParameters extends ChangeNotice {
     const { mode, displays = {} } = this.data[this.canvasId] ?? {};
     if (mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER)
       for (const record of Object.values(displays).flatMap(({ data }) => Object.values(data)))
-        activeBlockOf(record).repeat = 1;
+        limitPasses(activeBlockOf(record));
     return this.deviceDataFormatter(this.canvasId);
   }
 
@@ -246,12 +250,6 @@ export abstract class CanvasParameters extends ChangeNotice {
     if (emitFormData) this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
   }
 
-  /** How elements were worked on before a mode that can't do that, and what has taken its place. */
-  private readonly replacedTypes = new WeakMap<
-    ElementParameters,
-    Pick<ElementParameters, 'processingType' | 'isFill'> & { by: string }
-  >();
-
   private setDeviceMode(choice: string | { value: string }): void {
     const mode = typeof choice === 'string' ? choice : choice.value;
     const canvas = this.data[this.canvasId];
@@ -259,10 +257,9 @@ export abstract class CanvasParameters extends ChangeNotice {
     canvas.mode = mode;
     canvas.data = { ...deepCopy(this.defaultDeviceValues[mode] ?? {}), material, thickness, perimeter, diameter };
     const configs: { id: string; config: DisplayConfig }[] = [];
-    for (const [id, element] of Object.entries(canvas.displays)) {
+    for (const [id, element] of Object.entries<ElementParameters & SettingAside<ReplacedType>>(canvas.displays)) {
       const offered = this.getProcessingTypes({ mode, imageType: this.getImageType(element.type) });
-      const { processingType, isFill } = element;
-      const replaced = this.replacedTypes.get(element);
+      const { processingType, isFill, [SET_ASIDE]: replaced } = element;
       // Whoever has chosen another way meanwhile means that one.
       const wanted = replaced?.by === processingType ? replaced : { processingType, isFill };
       const find = (type: string) => offered.find(({ value }) => value === type);
@@ -271,8 +268,8 @@ export abstract class CanvasParameters extends ChangeNotice {
       const isBack = next.value === wanted.processingType;
       element.processingType = next.value;
       element.isFill = isBack ? wanted.isFill : (next.isFill ?? isFill);
-      if (isBack) this.replacedTypes.delete(element);
-      else this.replacedTypes.set(element, { ...wanted, by: next.value });
+      if (isBack) delete element[SET_ASIDE];
+      else element[SET_ASIDE] = { ...wanted, by: next.value };
       configs.push({ id, config: displayConfigOf(next) });
     }
     this.updateMultiDisplayConfig(configs);

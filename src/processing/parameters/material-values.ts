@@ -13,6 +13,7 @@ import {
 import type { Values } from '@/project/device-extension';
 import { ElementValues } from './element-values';
 import { pickKnown } from './records';
+import { SET_ASIDE, type SettingAside } from './set-aside';
 
 /** In the order in which a material for knives is asked for them. */
 const KNIVES: [type: string, head: string][] = [
@@ -148,7 +149,10 @@ export abstract class MaterialValues extends ElementValues {
         const defaults = deepCopy(this.getDefaultElementValues()[type] ?? {});
         const shown = { ...defaults, ...deepCopy(activeBlockOf(record)) };
         if (Object.keys(fields).length > 0 && material.id !== 0) {
-          this.takeRow(record, { material, isRefresh, type, planType, row, values: { ...shown, ...fields } });
+          const values: Values & SettingAside<unknown> = { ...shown, ...fields };
+          // The material says itself how many passes it needs.
+          if ('repeat' in fields) delete values[SET_ASIDE];
+          this.takeRow(record, { material, isRefresh, type, planType, row, values });
           continue;
         }
         if (!isFirstList || record.materialType === MaterialType.OFFICIAL) record.materialType = MaterialType.CUSTOMIZE;

@@ -1,7 +1,8 @@
 import { clamp } from 'lodash-es';
-import type { ElementParameters } from '@/protocol/element-parameters';
+import type { ElementParameters, TypeParameters } from '@/protocol/element-parameters';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import type { Scope, Values } from '@/project/device-extension';
+import { SET_ASIDE, type SettingAside } from './set-aside';
 
 export interface RangeRule {
   parameter: string;
@@ -43,20 +44,24 @@ export function updateParameterRanges(deviceValues: Values, element: ElementPara
   }
 }
 
-/** How often values were to be worked with before a conveyor came. */
-const otherPasses = new WeakMap<object, unknown>();
+type Block = Values & SettingAside<unknown>;
+
+const blocksOf = ({ parameter }: TypeParameters): Block[] => Object.values(parameter ?? {}).filter(Boolean);
 
 /** A conveyor can't go back over the material: one pass is all. What needs more gets it again in the next mode. */
+export function limitPasses(block: Block): void {
+  if (Number(block.repeat) > 1) block[SET_ASIDE] = block.repeat;
+  block.repeat = 1;
+}
+
+function freePasses(block: Block): void {
+  if (!(SET_ASIDE in block)) return;
+  // Somebody may have chosen another number meanwhile.
+  if (block.repeat === 1) block.repeat = block[SET_ASIDE];
+  delete block[SET_ASIDE];
+}
+
 export function resetLaserConveyorFeederRepeat({ mode }: Values, { processingType, data }: ElementParameters): void {
-  for (const block of Object.values(data[processingType]?.parameter ?? {})) {
-    if (!block) continue;
-    if (mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER) {
-      if (Number(block.repeat) > 1) otherPasses.set(block, block.repeat);
-      block.repeat = 1;
-    } else if (otherPasses.has(block)) {
-      // Somebody may have chosen another number meanwhile.
-      if (block.repeat === 1) block.repeat = otherPasses.get(block) as number;
-      otherPasses.delete(block);
-    }
-  }
+  if (mode !== PROCESSING_MODE.LASER_CONVEYOR_FEEDER) Object.values(data).flatMap(blocksOf).forEach(freePasses);
+  else if (data[processingType]) blocksOf(data[processingType]).forEach(limitPasses);
 }

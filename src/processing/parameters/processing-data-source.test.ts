@@ -1,5 +1,6 @@
+import { cloneDeep } from 'lodash-es';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { LASER_SCOPES } from '@/protocol/element-parameters';
+import { activeBlockOf, LASER_SCOPES } from '@/protocol/element-parameters';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import '@/project/testing/fake-host';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
@@ -104,6 +105,26 @@ describe('device values', () => {
     source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_CYLINDER);
     source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_PLANE);
     expect(repeats()).toEqual([9, 4]);
+  });
+
+  it('cuts with as many passes as before after a job on a conveyor, also copies and what was changed there', () => {
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    source.setProcessingType('a', VECTOR_ENGRAVING);
+    source.setProcessDataValues('repeat', 3);
+    source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_CONVEYOR_FEEDER);
+    void source.currentDeviceData;
+    source.setProcessDataValues('power', 33);
+    source.resetObjProcessingData('a', cloneDeep(source.getProcessingData().a));
+    source.setDisplays({
+      sourceCanvasId: 'one',
+      targetCanvasId: 'one',
+      displayJSONs: [{ ...rect('copy'), sourceId: 'a' }],
+    });
+    source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_PLANE);
+    for (const { data } of Object.values(source.getProcessingData()))
+      expect([VECTOR_CUTTING, VECTOR_ENGRAVING].map(type => activeBlockOf(data[type]).repeat)).toEqual([2, 3]);
   });
 });
 
