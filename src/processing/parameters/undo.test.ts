@@ -3,6 +3,7 @@ import { cloneDeep } from 'lodash-es';
 import { expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
+import { useMaterialOperation } from '@/project/history/material-operation';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import { QCanvasManager } from '@/project/canvases/registry';
@@ -117,6 +118,25 @@ it('brings an element back with its own parameters when a mode set before it was
   expect(source.getProcessingData()).toEqual(pasted);
 });
 
+it('cuts again what was cut when a mode that can’t was undone, made again and left', async () => {
+  const editor = await openEditor();
+  const machine = createMachine();
+  DataSourceManage.init(machine, QCanvasManager, () => {});
+  const source = DataSourceManage.dataSource!;
+  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  const { deviceDataHandler, updateCanvasId } = useDataSource();
+  editor.canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
+  updateCanvasId(editor.currentId);
+  source.elements = [{ id: 'a', type: 'RECT', isFill: false }];
+  source.setProcessingType('a', PROCESSING_TYPE.VECTOR_CUTTING);
+  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
+  await useOperationStore().undo();
+  await useOperationStore().redo();
+  expect(source.getProcessingData().a.processingType).toBe(PROCESSING_TYPE.VECTOR_ENGRAVING);
+  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_PLANE });
+  expect(source.getProcessingData().a.processingType).toBe(PROCESSING_TYPE.VECTOR_CUTTING);
+});
+
 it('doesn’t bring back the heights of a workpiece that has made room for another one', async () => {
   const editor = await openEditor();
   const machine = createMachine();
@@ -127,7 +147,10 @@ it('doesn’t bring back the heights of a workpiece that has made room for anoth
   updateCanvasId(editor.currentId);
   deviceDataHandler('curve', 'a low bowl');
   deviceDataHandler('lightSourceMode', 'red');
+  useMaterialOperation().recordHistory({ id: 0, status: false }, { id: 7, status: false });
   deviceDataHandler('curve', 'a high bowl');
+  await useOperationStore().undo();
+  expect(source.currentModeData).toMatchObject({ lightSourceMode: 'red', curve: 'a high bowl' });
   await useOperationStore().undo();
   expect(source.currentModeData).toMatchObject({ lightSourceMode: 'auto', curve: 'a high bowl' });
 });

@@ -12,8 +12,9 @@ import { useMaterialStorage } from '../project-mirror';
 import { useEditorState } from '../stores/editor-state';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
-import { ParametersAfter } from './parameters-after';
+import { withMeasured } from './mode-operation';
 import { useOperationStore } from './operation-store';
+import { ParametersAfter } from './parameters-after';
 
 const { MATERIAL, DEVICE_EXTEND } = OperationSourceType;
 
@@ -46,7 +47,7 @@ class AddMaterialCommand implements OperationRecord {
     const { dataSource } = neighbours.device;
     await neighbours.materials.setMaterialData?.(this.preValue.id, this.preValue.status);
     if (oldDataSource) {
-      dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
+      dataSource?.setCanvasData?.(id, withMeasured(id, oldDataSource));
       QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(this.#looks);
     }
     dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);

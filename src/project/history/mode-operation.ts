@@ -29,6 +29,12 @@ export interface ModeChange {
 
 const MEASURED = ['curve', 'cylCurve'];
 
+/** What undo brings back of a canvas. But the workpiece lies as it was measured last, whatever is undone. */
+export function withMeasured(id: string, before: CanvasParameters): CanvasParameters {
+  const copy = cloneDeep(before);
+  return { ...copy, data: { ...copy.data, ...pick(neighbours.device.dataSource?.data?.[id]?.data, MEASURED) } };
+}
+
 /** A change of the values that hold for a whole canvas. */
 class AddModeCommand implements OperationRecord {
   id?: string;
@@ -81,10 +87,10 @@ class AddModeCommand implements OperationRecord {
       QCanvasManager.getCanvas(useEditorState().currentId)?.setLocalBackdrop(null);
     }
     if (!oldDataSource) return;
-    const before = cloneDeep(oldDataSource);
-    // The workpiece lies as it was measured last, whatever is undone.
-    if (this.keyName !== 'mode') before.data = { ...before.data, ...pick(dataSource?.data?.[id]?.data, MEASURED) };
-    dataSource?.setCanvasData?.(id, before);
+    dataSource?.setCanvasData?.(
+      id,
+      this.keyName === 'mode' ? cloneDeep(oldDataSource) : withMeasured(id, oldDataSource),
+    );
     QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(this.#looks);
     dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
     this.handleRefresh();
