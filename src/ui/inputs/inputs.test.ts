@@ -47,6 +47,25 @@ describe('number field', () => {
     expect(changed).toHaveBeenCalledTimes(1);
   });
 
+  it('is left with Enter, also when that is pressed before the last digit is released', async () => {
+    const { field, changed } = await open({ value: 5 });
+    field.focus();
+    field.value = '50';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    // Vue leaves out events of the moment in which it began to listen.
+    vi.advanceTimersByTime(1);
+    for (const [type, key] of [
+      ['keydown', '0'],
+      ['keydown', 'Enter'],
+      ['keyup', '0'],
+      ['keyup', 'Enter'],
+    ]) {
+      field.dispatchEvent(new KeyboardEvent(type, { key, bubbles: true }));
+      await nextTick();
+    }
+    expect(changed.mock.calls.at(-1)?.[0]).toBe(50);
+  });
+
   it('shows several values only when they agree', async () => {
     expect((await open({ value: [2.001, 2.002], fractionDigits: 2 })).field.value).toBe('2');
     const { field } = await open({ value: [1, 2] });
