@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
+import { getMatrixWithin } from '../model/element-transform';
 import { getMaskObject } from '../model/masks';
 import type { SceneNode } from '../scene';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
@@ -51,4 +52,30 @@ it('leaves the corners of a released mask as they were seen when it is moved', (
   canvas.translateSelected({ x: -5, y: 0 });
   expect(path()).toBe(before);
   expect((cut.toJSON(canvas.viewport) as { radius: number }).radius).toBeCloseTo(4);
+});
+
+it('leaves the corners of a mask as they were seen when it is moved in its picture, or isn’t after all', () => {
+  const canvas = createTestCanvas();
+  const size = { width: 80, height: 40, originWidth: 400, originHeight: 200, scale: { x: 0.2, y: 0.2 } };
+  canvas.importDisplayJSON([
+    shapeRecord('photo', { type: 'BITMAP', ...size }),
+    shapeRecord('cut', { radius: 2, x: 30, y: 12 }),
+  ]);
+  const [photo, cut] = canvas.getInteractiveElements();
+  canvas.buildMask(cut, photo);
+  photo.scale.set(0.4, 0.4);
+  const path = () => {
+    const mask = getMaskObject(photo) ?? canvas.bitmapMaskEditing!.mask;
+    const place = getMatrixWithin(mask, canvas.viewport);
+    return mask.toPathData().clone().transform(place, { fractionPrecision: 3 }).toString();
+  };
+  const before = path();
+  canvas.startMaskEditMode(photo, cut, 'update');
+  expect(path()).toBe(before);
+  canvas.translateSelected({ x: 5, y: 0 });
+  canvas.translateSelected({ x: -5, y: 0 });
+  expect(path()).toBe(before);
+  canvas.translateSelected({ x: 3, y: 0 });
+  canvas.cancelMaskEditing();
+  expect(path()).toBe(before);
 });

@@ -95,10 +95,7 @@ export class BitmapMaskMixin {
     mask.parseJSON({ viewType: this.configManager.displayConfig.viewType, groupTag });
     this.addToDisplayLayer(mask, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
     setMatrixWithin(mask, this.viewport, place);
-    // The size of a text and the corners of a rectangle were measured within the picture.
-    if ('isFitRadius' in mask) mask.isFitRadius = false;
-    mask.transformUpdate?.();
-    mask.transformCommit?.('scale');
+    measureAnew(mask);
     mask.zOrder = bitmap.zOrder + 0.5;
     this.renumber(this.getInteractiveElements().sort((one, other) => one.zOrder - other.zOrder));
     this.refreshDisplaysAttr([mask]);
@@ -190,11 +187,12 @@ export class BitmapMaskMixin {
       lineColor: MASK_EDITING_CONFIG.outlineColor,
     });
     const outline = createDisplayByType<SceneElement>(mask.type, outlineOfMask())!;
+    let shape = shapeOf(mask);
     [bitmap, mask].forEach((element, index) => {
       element.removeFromParent();
       this.tempLayer.addChild(element);
       setMatrixWithin(element, this.viewport, places[index]);
-      element.transformCommit?.('scale');
+      measureAnew(element);
       element.interactive = true;
       element.zOrder = index;
     });
@@ -205,7 +203,6 @@ export class BitmapMaskMixin {
     }
     shown.mask = mask;
 
-    let shape = shapeOf(mask);
     const follow = () => {
       followPicture(shown, bitmap);
       if (!isEqual(shape, shapeOf(mask))) outline.parseJSON(outlineOfMask());
@@ -295,6 +292,13 @@ function placesOf(elements: SceneElement[], viewport: QCanvas['viewport']): numb
     const { a, b, c, d, tx, ty } = getMatrixWithin(element, viewport);
     return [a, b, c, d, tx, ty, ...shapeOf(element)];
   });
+}
+
+/** The size of a text and the corners of a rectangle were measured within the picture. */
+function measureAnew(element: SceneElement): void {
+  if ('isFitRadius' in element) element.isFitRadius = false;
+  element.transformUpdate?.();
+  element.transformCommit?.('scale');
 }
 
 /** Changes when a text is bent or a corner rounded. */

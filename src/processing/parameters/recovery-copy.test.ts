@@ -95,6 +95,26 @@ it('has the mode and the values that were seen last, also after undo and redo', 
   expect(await inCopy()).toEqual({ mode: LASER_CYLINDER, power: 7 });
 });
 
+it('has how a mask is processed, also while that is moved in its picture', async () => {
+  const canvas = editor.canvas!;
+  canvas.importDisplayJSON(
+    [rectangle('photo', { type: 'BITMAP', base64: 'data:,', originWidth: 50, originHeight: 50 })],
+    {
+      createNewID: false,
+    },
+  );
+  canvas.buildMask(canvas.getElementById('a')!, canvas.getElementById('photo')!);
+  const idsInCopy = async () => {
+    announceChange({ parametersOf: editor.currentId });
+    await flushProcessParameters();
+    return Object.keys((await copy())[0].records).sort();
+  };
+  expect(await idsInCopy()).toEqual(['a', 'photo']);
+  canvas.selectSpecDisplays(['photo']);
+  canvas.selectedStartEditMaskAction();
+  expect(await idsInCopy()).toEqual(['a', 'photo']);
+});
+
 it('counts as unsaved work when something is undone or made again after saving', async () => {
   const { undo, redo } = useOperationStore();
   const { noteSaved } = useCloudStorageActionStore();

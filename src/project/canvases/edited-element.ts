@@ -10,7 +10,8 @@ import { QCanvasManager } from './registry';
 /** Its parameters are kept, too. */
 export function editedElementOf(canvasId: string): { id: string }[] {
   const canvas = QCanvasManager.getCanvas(canvasId);
-  const id = canvas?.bitmapMaskEditing?.bitmap.id ?? canvas?.modeManager.curSubEditMode?.getCurModeEditDisplayId();
+  if (canvas?.bitmapMaskEditing) return canvas.bitmapMaskEditing.selectionTargets;
+  const id = canvas?.modeManager.curSubEditMode?.getCurModeEditDisplayId();
   return id ? [{ id }] : [];
 }
 
