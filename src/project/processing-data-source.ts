@@ -57,6 +57,8 @@ export interface ProcessingDataSource {
     copied?: CopiedParameters;
     /** What was copied is meant for the present machine. */
     isOwnMachine?: boolean;
+    /** Originals of these ids that are here are others. */
+    isFromElsewhere?: boolean;
   }): void;
   setProcessingType(id: string, value: unknown): void;
   /** Elements that can't be processed in their way here get another one. */

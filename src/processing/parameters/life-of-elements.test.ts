@@ -11,10 +11,13 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { delay } from '@/platform/async';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { readContentRecord } from '@/project/clipboard/content-record';
+import { generateKVXHtmlString } from '@/project/clipboard/q-clipboard';
+import { renderClipboardText } from '@/project/clipboard/render-clipboard';
 import { buildDocument, visibleCanvases } from '@/project/document/live-document';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import type { EditorStore } from '@/project/stores/editor-store';
+import { copyParameters } from '@/project/stores/editor/copied-parameters';
 import { openEditor } from '@/project/testing/open-editor';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { createMachine } from '../testing/scripted-machine';
@@ -171,3 +174,25 @@ it('leaves each element as it was, and as it is processed, whichever ways it goe
     editor.canvas!.toPath();
     expect(processing(), [...gone, 'to a path'].join(', ')).toEqual(pick(before, 'processingType', 'values'));
   }));
+
+it('processes what another version of the project has copied as it was there', async () => {
+  await open();
+  const canvas = editor.canvas!;
+  const powers = () =>
+    canvas.getInteractiveElements().map(({ id }) => {
+      const { processingType, data } = parameters().data[editor.currentId].displays[id];
+      return data[processingType].parameter.customize!.power;
+    });
+  canvas.importDisplayJSON([{ ...SHARED, ...KINDS[0] }], { createNewID: false });
+  canvas.selectSpecDisplays(['a']);
+  parameters().canvasId = editor.currentId;
+  parameters().elements = [{ id: 'a', type: 'RECT', isFill: true }];
+  parameters().setProcessDataValues('power', 77);
+  const content = { contentID: 'x', canvasId: canvas.id, data: copied(canvas), processing: copyParameters(['a']) };
+  parameters().setProcessDataValues('power', 20);
+  await renderClipboardText(generateKVXHtmlString(JSON.stringify(content)), null, 'text/html');
+  expect(powers()).toEqual([20, 77]);
+  canvas.selectSpecDisplays(['a']);
+  inArray(canvas, BATCH_CREATE_TYPE.LINER, { colNum: 2, rowNum: 1, colSpace: 0, rowSpace: 0 });
+  expect(powers().sort()).toEqual([20, 20, 77]);
+});

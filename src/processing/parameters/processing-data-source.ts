@@ -221,12 +221,14 @@ export class ProcessingDataSource extends MaterialValues {
     displayJSONs,
     copied,
     isOwnMachine = false,
+    isFromElsewhere = false,
   }: {
     sourceCanvasId: string;
     targetCanvasId: string;
     displayJSONs: ElementSummary[];
     copied?: CopiedParameters;
     isOwnMachine?: boolean;
+    isFromElsewhere?: boolean;
   }): void {
     if (displayJSONs.length === 0) return;
     this.setCanvas(targetCanvasId);
@@ -237,9 +239,11 @@ export class ProcessingDataSource extends MaterialValues {
     for (const element of displayJSONs) {
       const { id, type, isFill, sourceId = '' } = element;
       if (target.displays[id]) continue;
+      const isOther = isFromElsewhere && Boolean(copied?.displays[sourceId]);
+      const find = (canvasId: string) => (isOther ? undefined : this.data[canvasId]?.displays[sourceId]);
       // Something was copied from another canvas last, but this element was made from one beside it.
-      const own = target.displays[sourceId];
-      const source = own ?? this.data[sourceCanvasId]?.displays[sourceId];
+      const own = find(targetCanvasId);
+      const source = own ?? find(sourceCanvasId);
       const record = source
         ? deepCopy(source)
         : this.recordFromElsewhere(targetCanvasId, element, isOwnMachine, copied);

@@ -19,6 +19,10 @@ export interface ContentRecord {
   subOpMode: string | null;
   effectData: unknown;
   processing?: CopiedParameters;
+  /** Another view has copied it, maybe from a project that began as the same file and has the same ids. */
+  isFromElsewhere?: boolean;
+  /** It is just being pasted: what is added now is this. */
+  isArriving?: boolean;
   [key: string]: unknown;
 }
 

@@ -16,7 +16,9 @@ import { KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
 function readContent(text: string): ContentRecord | undefined {
   const { clipboardData } = QCanvasManager;
   const id = /"contentID":"([^"]+)"/.exec(text.slice(0, 200))?.[1];
-  return id && clipboardData.contentID === id ? (clipboardData as ContentRecord) : readContentRecord(text);
+  if (id && clipboardData.contentID === id) return clipboardData as ContentRecord;
+  const content = readContentRecord(text);
+  return content && { ...content, isFromElsewhere: true };
 }
 
 /** Each letter is a shape: many more would keep the page busy for minutes, or end it. */
@@ -87,8 +89,12 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
       logger.warn('=> paste: fonts', error);
     }
     // Their new elements take the processing parameters of these.
-    QCanvasManager.clipboardData = content;
-    canvas.importCopyPasteData(records, { groupTags, pasteGroupMap, byScreenPosition: point, effectData });
+    QCanvasManager.clipboardData = { ...content, isArriving: true };
+    try {
+      canvas.importCopyPasteData(records, { groupTags, pasteGroupMap, byScreenPosition: point, effectData });
+    } finally {
+      QCanvasManager.clipboardData = content;
+    }
   }
   gtmCopyPaste({
     object: records.length > 1 ? 'multipleObject' : records[0].type,

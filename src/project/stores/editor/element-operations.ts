@@ -93,10 +93,12 @@ export const elementActions = (state: EditorState) => {
   async function handleNewDisplayAdd({ id, data }: { id: string; data: ElementRecord[] }): Promise<void> {
     const { dataSource, isTjDevice } = neighbours.device;
     if (!dataSource || isTjDevice) return;
-    const { canvasId, processing } = QCanvasManager.clipboardData as Partial<ContentRecord>;
+    const { canvasId, processing, isFromElsewhere, isArriving } =
+      QCanvasManager.clipboardData as Partial<ContentRecord>;
     dataSource.setDisplays?.({
       copied: processing,
       isOwnMachine: processing?.machine === machineNow(),
+      isFromElsewhere: isFromElsewhere && isArriving,
       sourceCanvasId: canvasId || id,
       targetCanvasId: id,
       displayJSONs: data.map(({ id: own, type, isFill, sourceId }) => ({ id: own, type, isFill, sourceId })),
