@@ -12,8 +12,10 @@ document.addEventListener(
 );
 document.addEventListener('focusout', () => (reached = null), true);
 
+export const isReachedByKeys = (target: EventTarget | null): boolean => target !== null && target === reached;
+
 const isReached = (target: EventTarget | null, selector: string) =>
-  target === reached && target instanceof Element && target.matches(selector);
+  isReachedByKeys(target) && (target as Element).matches(selector);
 
 /** Whoever steers by keys presses it with the space bar, and moves no view. */
 export const takesSpace = ({ target }: Event): boolean => isReached(target, `${PRESSED}, ${CHOSEN}, [type="checkbox"]`);
