@@ -1,3 +1,4 @@
+import { noteOnlyHere } from '@/project/document/opened-document';
 import { setProjectFileType, updateCurrentProjectTabInfo } from '@/project/project-glue';
 import { updateProjectStatus } from '@/project/project-status';
 import { FileType } from '@/protocol/view-events';
@@ -19,6 +20,7 @@ export async function resetProjectStatus(): Promise<void> {
   useCloudSyncQueueStore().setSyncErrorInfo();
   setProjectFileType(FileType.NEW);
   void updateCurrentProjectTabInfo('');
+  noteOnlyHere();
   updateProjectStatus(id, true);
   await forget();
   await useProjectStorage().handleUpdateProject({ id, cloudProjectId: '', cloudSyncTime: null }, false);

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { startOnline } from '@/cloud/testing/online';
 import { useMessageStore } from '@/platform/message-store';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { buildDocument, visibleCanvases } from '@/project/document/live-document';
+import { buildDocument, reportProjectStatus, visibleCanvases } from '@/project/document/live-document';
 import type { OpenedFile } from '@/project/open/read-project';
 import { stringifyObject } from '@/platform/files/map-json';
 import { addFeature } from '@/project/feature';
@@ -361,4 +361,15 @@ it.each([
   expect(sync().syncError).toMatchObject({ code, message: text });
   expect(told().filter(one => one === text)).toHaveLength(1);
   expect(await processQueue()).toBe('done');
+});
+
+it('closes no project without a question that was deleted in My Space, though nobody has changed it', async () => {
+  await newProject('made');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const cloudProjectId = sync().cloudProjectId!;
+  await open('looked-at', 'cloud', { cloudProjectId });
+  await mySpaceDeleteCloudProject({ cloudProjectId });
+  await reportProjectStatus();
+  expect(messages.at(-1)).toMatchObject({ event: 'UpdateTabInfo', data: { isChanged: true } });
 });

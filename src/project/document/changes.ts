@@ -4,7 +4,7 @@ import { differs } from './differs';
 import { opened } from './opened-document';
 
 export function hasChanged(...parts: Parameters<typeof toJson>): boolean {
-  if (opened.isRestored) return true;
+  if (opened.isOnlyHere) return true;
   const document = toJson(...parts);
   const before = opened.unchanged ?? opened.latestJson;
   if (!before) return document.canvas.length > 1 || Boolean(document.canvas[0]?.displays.length);

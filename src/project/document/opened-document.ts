@@ -44,11 +44,11 @@ interface Memory {
   kept?: KeptBlocks;
   /** The document as the live canvases gave it when the project was opened or last saved. */
   unchanged?: ProjectDocument;
-  /** Brought back after a crash: it exists nowhere else. */
-  isRestored: boolean;
+  /** It exists nowhere else: it came back after a crash, or what it was opened from is gone. */
+  isOnlyHere: boolean;
 }
 
-const blank = (): Memory => ({ hasSaved: false, isRestored: false });
+const blank = (): Memory => ({ hasSaved: false, isOnlyHere: false });
 
 /** What the view remembers of its one project's document. */
 export const opened = blank();
@@ -94,9 +94,14 @@ export function copyElementSettings(canvasId: string, renewed: readonly { id: st
 }
 
 /** From now on the project counts as changed when it differs from this. */
-export function noteUnchanged(document: ProjectDocument, isRestored = false): void {
+export function noteUnchanged(document: ProjectDocument, isOnlyHere = false): void {
   opened.unchanged = document;
-  opened.isRestored = isRestored;
+  opened.isOnlyHere = isOnlyHere;
+}
+
+/** Closing the project without a question would throw away the last copy. */
+export function noteOnlyHere(): void {
+  opened.isOnlyHere = true;
 }
 
 export function forgetDocument(): void {
