@@ -77,8 +77,10 @@ const toName = (name: unknown) => String(name || 'Untitled');
 async function handleCloudProjectInitInfo(details: ProjectRecords): Promise<ProjectRecords> {
   const { project } = details;
   const { projectId: id } = projectSource();
+  // After a crash without a network, only this leads back to it.
+  const { cloudProjectId } = useCloudSyncQueueStore();
   const fields = Object.fromEntries(OWN_FIELDS.map(field => [field, project[field] as unknown]));
-  await useProjectStorage().handleUpdateProject({ id, ...fields }, false, '更新初始化项目详情');
+  await useProjectStorage().handleUpdateProject({ id, cloudProjectId, ...fields }, false, '更新初始化项目详情');
   await takeName(toName(project.name));
   if (details.assetsList) await useAssetsStorage().handleUpdateAssets(details.assetsList as never);
   return { ...details, project: { ...project, id } };

@@ -363,6 +363,19 @@ it.each([
   expect(await processQueue()).toBe('done');
 });
 
+it('knows where a project lies that crashes before anything of it was sent', async () => {
+  await newProject('begun');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const cloudProjectId = sync().cloudProjectId!;
+  await open('reloaded', 'cloud', { cloudProjectId });
+  draw(rectangle('b'));
+  await useCloudStorageActionStore().flush();
+  await open('reloaded', 'cache');
+  await vi.waitFor(() => expect(useProjectStore().fileType).toBe('cloud'), BUSY);
+  expect([sync().cloudProjectId, useProjectStore().projectName]).toEqual([cloudProjectId, 'Box']);
+});
+
 it('closes no project without a question that was deleted in My Space, though nobody has changed it', async () => {
   await newProject('made');
   draw(rectangle('a'));
