@@ -6,8 +6,9 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { startOnline } from '@/cloud/testing/online';
 import { stringifyObject } from '@/platform/files/map-json';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
-import { findStored } from '@/recovery/stored-resources';
+import { findStored, forgetProject, storeText } from '@/recovery/stored-resources';
 import { readProjectFile, UNREADABLE_FILE, uploadProjectFile } from './project-file';
+import { sendFiles } from './sync/send-resources';
 
 let online: Awaited<ReturnType<typeof startOnline>>;
 beforeAll(async () => {
@@ -72,6 +73,15 @@ it('gives back as a file what was uploaded from one: pictures, paths, ink, table
   const again = JSON.parse(await readProjectFile(stored.cloudProjectId, online.ann));
   const { canvas, extId, device, created, later, cover } = JSON.parse(stringifyObject(plan));
   expect(again).toMatchObject({ canvas, extId, device, created, later, cover });
+});
+
+it('keeps the pictures of two versions apart that are uploaded at once', async () => {
+  const versions = ['first', 'second'];
+  for (const id of versions) await storeText(id, 'p', `data:image/png;base64,${long(id)}`, 'base64').reference;
+  const send = (id: string) => sendFiles([{ id: 'p', file: `${id}/p.akvx` }], { account: online.ann });
+  const [first, second] = [await send('first'), await send('second')];
+  expect(second['second/p.akvx'].hash).not.toBe(first['first/p.akvx'].hash);
+  versions.forEach(forgetProject);
 });
 
 it('writes no file with a part that can not be had', async () => {

@@ -26,7 +26,9 @@ const nameOf = async (id: string) => `${await toFileName(id)}_${Date.now()}.akvx
 
 /** The storage's copy of a file. It is remembered for the text that was in the file. */
 async function sendFile({ id, file, member }: NeededFile, access: StorageConfig, uid: string): Promise<SentCopy> {
-  const entry = findStored(id);
+  const known = findStored(id);
+  // Another version of the project, which is uploaded beside this one, has elements with the same ids.
+  const entry = known && file.startsWith(`${known.projectId}/`) ? known : undefined;
   // An entry whose file is still being written: what lies there may be the picture before.
   await entry?.reference;
   if (entry?.sent) return entry.sent;
