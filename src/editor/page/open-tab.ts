@@ -7,13 +7,12 @@ import { generatorUrlToFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { pauseProjectLoading } from '@/platform/project-loading';
 import { useSettingsLocal } from '@/platform/settings';
-import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { postMessageToAllView } from '@/platform/view-messages';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
 import { fontManager } from '@/project/fonts';
 import { setupPageLoaded } from '@/project/open/open-tab-project';
-import { tabIsThere } from '@/project/open/own-tab';
+import { tabIsThere, takeWishes } from '@/project/open/own-tab';
 import { useDisplayStore } from '@/project/stores/display-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
@@ -46,8 +45,7 @@ const starts: Record<string, (value: any, payload: Record<string, any>) => unkno
 
 /** What the tab was opened for besides its project. */
 async function doWhatWasAsked(): Promise<void> {
-  const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id: useProjectStore().projectID });
-  const { payload = {} } = tab ?? {};
+  const payload = await takeWishes(Object.keys(starts));
   for (const [name, value] of Object.entries(payload))
     if (Object.hasOwn(starts, name)) await starts[name](value, payload);
 }

@@ -1,7 +1,9 @@
+import { omit } from 'lodash-es';
 import { postMessageToMain } from '@/platform/view-messages';
 import type { TabRecord } from '@/protocol/tabs';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useProjectState } from '../stores/project-state';
+import { tellTab } from '../tell-tab';
 
 /** Right after the start the tab bar may be busy for a while. */
 const TAB_TIMEOUT = 90_000;
@@ -16,3 +18,14 @@ let tab: Promise<unknown> | undefined;
  * an empty window, and nothing that belongs to a project, takes a machine or tells of a user.
  */
 export const tabIsThere = (): Promise<unknown> => (tab ??= readOwnTab().catch(() => undefined));
+
+/**
+ * What the tab was opened for besides its project, if any of these wishes is among it. Each counts once: a page that
+ * begins anew would place a picture a second time, or put a material in the place of what the user has set since.
+ */
+export async function takeWishes(names: readonly string[]): Promise<Record<string, any>> {
+  const { id, payload = {} } = (await readOwnTab()) ?? {};
+  if (!id || !names.some(name => name in payload)) return {};
+  await tellTab({ id, payload: omit(payload, names) });
+  return payload;
+}
