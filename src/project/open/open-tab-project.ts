@@ -1,6 +1,7 @@
 import { watch } from 'vue';
 import { delay } from '@/platform/async';
 import { isInBrowser } from '@/platform/bridge';
+import { findFile } from '@/platform/files/find-file';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { getGraphicsCurvesQualityStorage } from '@/platform/settings';
@@ -38,15 +39,23 @@ async function connectLastDevice(): Promise<void> {
 /** What these show can be read again from where it was opened. */
 const LASTING: unknown[] = [undefined, FileType.NEW, FileType.LOCAL, FileType.CLOUD];
 
+/** What was saved can't be read now, or is gone: then the copy is all there is. */
+async function isOutOfReach({ id, type, url }: TabRecord): Promise<boolean> {
+  if (type === FileType.CLOUD) return !navigator.onLine;
+  // Of a project that could not be opened there is no copy, either.
+  if (type !== FileType.LOCAL || !url || !(await copyFiles.exists(id))) return false;
+  return !(await findFile(url));
+}
+
 /**
  * Work that this page, or one before it, had not saved comes first, whatever the tab bar knows of the tab. What was
  * saved makes room.
  */
-async function findLostWork({ id, type }: TabRecord): Promise<boolean> {
+async function findLostWork(tab: TabRecord): Promise<boolean> {
+  const { id, type } = tab;
   try {
     const state = await readCopyState(id);
-    const isOutOfReach = type === FileType.CLOUD && !navigator.onLine;
-    if (state !== 'saved' || isOutOfReach || !LASTING.includes(type)) return state !== 'none';
+    if (state !== 'saved' || !LASTING.includes(type) || (await isOutOfReach(tab))) return state !== 'none';
     await useProjectStorage().handleDeleteProjectAllData(id);
     await CacheProjectManager.clearCacheDir(id);
   } catch (error) {

@@ -434,6 +434,10 @@ describe('after a crash', () => {
     // A file that was only looked at isn't offered after a crash.
     await useCloudStorageActionStore().flush();
     expect(await readCopyState('left')).toBe('saved');
+    // Somebody has deleted it meanwhile, or its drive was taken away.
+    files.delete(FILE);
+    expect(await loadPage()).toHaveLength(1);
+    expect(isProjectChanged()).toBe(true);
   });
 
   it('has all that was done while the disk was full, as soon as there is room', async () => {
