@@ -190,8 +190,8 @@ export async function handleSyncUpdateSuccess(result: {
     false,
   );
   if (isSent()) {
-    await useCloudStorageActionStore().noteSaved();
     updateProjectStatus(id, false);
+    await useCloudStorageActionStore().noteSaved();
   }
   if (!isSame) void postMessageToAllView({ type: 'updateCloudProjectList', from: 'project' });
 }

@@ -222,8 +222,9 @@ async function save(saving: Saving): Promise<boolean> {
       noteTablesSaved?.();
       noteSaved();
       const isChangedSince = projectRevision() !== revision && isProjectChanged();
-      if (!isChangedSince) await useCloudStorageActionStore().noteSaved();
+      // Told first: the user may go on while the copy's mark is written.
       updateProjectStatus(useProjectState().projectID, isChangedSince);
+      if (!isChangedSince) await useCloudStorageActionStore().noteSaved();
     }
     if (!(saveAs && isCloudProject)) useProjectState().setFileType(FileType.LOCAL);
     return saving.end(true);

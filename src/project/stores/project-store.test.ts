@@ -245,6 +245,20 @@ describe('saving and opening', () => {
     expect(isProjectChanged()).toBe(true);
   });
 
+  it('tells the tab bar of an edit that is made while the copy gets its mark', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    const marking = vi.spyOn(useCloudStorageActionStore(), 'noteSaved').mockImplementation(async () => {
+      draw(rectangle('late'));
+    });
+    await useProjectStore().projectSave();
+    expect(marking).toHaveBeenCalled();
+    // It hears of changes once a second.
+    await delay(1100);
+    const told = messages.filter(({ event, data }) => event === 'UpdateTabInfo' && 'isChanged' in data);
+    expect(told.at(-1)!.data.isChanged).toBe(true);
+  });
+
   it('has a canvas that was added while the cover was drawn', async () => {
     const editor = await openEditor();
     draw(rectangle('a'));
