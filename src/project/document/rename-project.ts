@@ -4,12 +4,15 @@ import { RecentProjectsManager } from '@/platform/recent-projects';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useProjectState } from '../stores/project-state';
 import { tellTab } from '../tell-tab';
-import { renameOwnFile } from './own-file';
+import { hasPlace, renameOwnFile } from './own-file';
 import { renameFile } from './project-file';
+import { saveEnds } from './save';
 
 /** The file on the disk gets the name, too. */
 export async function projectUpdateName(name: string, sync = true): Promise<void> {
   const project = useProjectState();
+  // A save that is on its way would write the file anew under its former name, and leave this one out of date.
+  if (hasPlace(project.path)) await saveEnds();
   const { projectID: id, path: before } = project;
   const path = await renameFile(before, name);
   project.path = path;

@@ -421,6 +421,23 @@ describe('saving and opening', () => {
   });
 });
 
+it('leaves one file, with the latest work, when a project is renamed while it is saved', async () => {
+  await openEditor();
+  await useProjectStore().projectSave();
+  draw(rectangle('a'));
+  let wake!: () => void;
+  host.beforeWrite = path => path === FILE && new Promise<void>(done => (wake = done));
+  const saving = useProjectStore().projectSave();
+  await vi.waitUntil(() => wake);
+  const renaming = useProjectStore().projectUpdateName('second');
+  await delay(50);
+  wake();
+  await Promise.all([saving, renaming]);
+  expect([...files.keys()].filter(name => name.startsWith('/home'))).toEqual(['/home/second.kvx']);
+  expect(readFile('/home/second.kvx').canvas[0].displays).toHaveLength(1);
+  expect(useProjectStore().projectName).toBe('second');
+});
+
 describe('after a crash', () => {
   it('finds unsaved work by itself, and the file once that has everything', async () => {
     const tab = { id: 'left', name: 'Plan', type: 'new' };
