@@ -97,6 +97,8 @@ it(
     await click(await row('Circle'));
     await maker.shows({ selected: 1 });
     await waitFor(async () => (await selected()).join() === 'Circle', 'the circle');
+    await change(() => press('Shift+ArrowRight'), 'the circle a millimetre further');
+    expect(await selected()).toEqual(['Circle']);
 
     const [, circle] = await maker.point(await row('Circle'));
     await maker.mouse.drag([200, circle], [200, circle + 52]);
