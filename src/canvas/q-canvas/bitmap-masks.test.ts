@@ -34,7 +34,8 @@ it.each([
   expect([again.x, again.y]).toEqual([bitmap.x, bitmap.y]);
 });
 
-it('leaves the corners of a released mask as they were seen when it is moved', () => {
+/** By a rounded rectangle, and then made twice as large. */
+function cutPhoto() {
   const canvas = createTestCanvas();
   const size = { width: 80, height: 40, originWidth: 400, originHeight: 200, scale: { x: 0.2, y: 0.2 } };
   canvas.importDisplayJSON([
@@ -44,6 +45,11 @@ it('leaves the corners of a released mask as they were seen when it is moved', (
   const [photo, cut] = canvas.getInteractiveElements();
   canvas.buildMask(cut, photo);
   photo.scale.set(0.4, 0.4);
+  return { canvas, photo, cut };
+}
+
+it('leaves the corners of a released mask as they were seen when it is moved', () => {
+  const { canvas, photo, cut } = cutPhoto();
   canvas.releaseMask(photo);
   const path = () => cut.toPathData().clone().transform(cut.localTransform, { fractionPrecision: 3 }).toString();
   const before = path();
@@ -55,15 +61,7 @@ it('leaves the corners of a released mask as they were seen when it is moved', (
 });
 
 it('leaves the corners of a mask as they were seen when it is moved in its picture, or isn’t after all', () => {
-  const canvas = createTestCanvas();
-  const size = { width: 80, height: 40, originWidth: 400, originHeight: 200, scale: { x: 0.2, y: 0.2 } };
-  canvas.importDisplayJSON([
-    shapeRecord('photo', { type: 'BITMAP', ...size }),
-    shapeRecord('cut', { radius: 2, x: 30, y: 12 }),
-  ]);
-  const [photo, cut] = canvas.getInteractiveElements();
-  canvas.buildMask(cut, photo);
-  photo.scale.set(0.4, 0.4);
+  const { canvas, photo, cut } = cutPhoto();
   const path = () => {
     const mask = getMaskObject(photo) ?? canvas.bitmapMaskEditing!.mask;
     const place = getMatrixWithin(mask, canvas.viewport);

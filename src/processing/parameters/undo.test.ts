@@ -17,15 +17,21 @@ import { inRandomRounds } from '../../../tests/helpers/random';
 const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
 const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
 
+/** With a machine, for which elements have parameters. */
+async function openProject() {
+  const editor = await openEditor();
+  const machine = createMachine();
+  DataSourceManage.init(machine, QCanvasManager, () => {});
+  const source = DataSourceManage.dataSource!;
+  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  return { editor, source };
+}
+
 it(
   'gives equal records and looks when 500 changes of elements and their processing were undone and made again',
   () =>
     inRandomRounds({ seed: 11, rounds: 1 }, async random => {
-      const editor = await openEditor();
-      const machine = createMachine();
-      DataSourceManage.init(machine, QCanvasManager, () => {});
-      const source = DataSourceManage.dataSource!;
-      neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+      const { editor, source } = await openProject();
       const ids = ['a', 'b', 'c'];
       editor.canvas!.importDisplayJSON(
         ids.map(id => rectangle(id)),
@@ -82,11 +88,7 @@ it(
 );
 
 it('brings an element back with its own parameters when a mode set before it was undone as well', async () => {
-  const editor = await openEditor();
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
-  const source = DataSourceManage.dataSource!;
-  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  const { editor, source } = await openProject();
   const { deviceDataHandler, updateCanvasId } = useDataSource();
   const history = useOperationStore();
   const copyAll = () => {
@@ -119,11 +121,7 @@ it('brings an element back with its own parameters when a mode set before it was
 });
 
 it('cuts again what was cut when a mode that can’t was undone, made again and left', async () => {
-  const editor = await openEditor();
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
-  const source = DataSourceManage.dataSource!;
-  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  const { editor, source } = await openProject();
   const { deviceDataHandler, updateCanvasId } = useDataSource();
   editor.canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
   updateCanvasId(editor.currentId);
@@ -138,11 +136,7 @@ it('cuts again what was cut when a mode that can’t was undone, made again and 
 });
 
 it('doesn’t bring back the heights of a workpiece that has made room for another one', async () => {
-  const editor = await openEditor();
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
-  const source = DataSourceManage.dataSource!;
-  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  const { editor, source } = await openProject();
   const { deviceDataHandler, updateCanvasId } = useDataSource();
   updateCanvasId(editor.currentId);
   deviceDataHandler('curve', 'a low bowl');

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { defineComponent, h, nextTick, ref } from 'vue';
+import { enter } from '../testing/enter';
 import { mount } from '../testing/mount';
 import InputButton from './input-button.vue';
 import InputNumber from './input-number.vue';
@@ -12,16 +13,6 @@ import { useThresholds } from './use-thresholds';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
-
-async function enter(field: HTMLInputElement, text: string): Promise<void> {
-  field.focus();
-  field.value = text;
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-  await nextTick();
-  field.blur();
-  await nextTick();
-  await nextTick();
-}
 
 describe('number field', () => {
   async function open(props: Record<string, unknown>) {

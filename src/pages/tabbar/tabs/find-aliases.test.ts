@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { findAliases } from './find-aliases';
 
-const links: Record<string, string> = { '/desk/lamp.kvx': '/work/lamp.kvx' };
+const links: Record<string, string> = { '/desk/lamp.kvx': '/plans/lamp.kvx' };
 vi.mock('@/platform/bridge', () => ({
   fileHelper: {
     realPath: (path: string) =>
@@ -16,7 +16,7 @@ vi.mock('@/platform/bridge', () => ({
 it('finds an open project by another way while the drives of others sleep or have gone', async () => {
   const open = ['/nas/a.kvx', undefined, '/desk/lamp.kvx', 'https://designs.example/lamp.kvx', '/gone/b.kvx'];
   vi.useFakeTimers();
-  const found = Promise.all(['/work/lamp.kvx', '/nas/a.kvx', '/work/new.kvx'].map(path => findAliases(path, open)));
+  const found = Promise.all(['/plans/lamp.kvx', '/nas/a.kvx', '/plans/new.kvx'].map(path => findAliases(path, open)));
   await vi.advanceTimersByTimeAsync(2000);
   expect(await found).toEqual([['/desk/lamp.kvx'], ['/nas/a.kvx'], []]);
   vi.useRealTimers();
