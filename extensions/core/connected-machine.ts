@@ -304,6 +304,7 @@ export class ConnectedMachine extends BaseExtension {
     const isOwnJob = hasBegun || (isJob && taskId === this.currentTask);
     if (isOwnJob) this.followClock({ ...report, status: status as MachineStatus['status'] });
     this.reactiveData.isInProcessing = isJob;
+    this.rowJobs.follow(isJob ? taskId || known || '' : '');
     if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS)
       this.reactiveData.processing.processingPercent = isOwnJob ? timeShare(progress, this.pace) : progress;
     if (currentStatus === status && (!taskId || known === taskId)) return;

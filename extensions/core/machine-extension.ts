@@ -67,6 +67,7 @@ export class MachineExtension extends JobBuilder {
     const { taskManager } = this.contexts.appContext.utils;
     const last = taskManager.getTaskById(snCode);
     const task = taskManager.createTask(this.id, snCode);
+    this.rowJobs.send(task.id, this.againProcess ? before.id : undefined);
     try {
       await fs.ensureDir(task.gcodeRootPath);
       for (const [from, to] of copied) if (fs.isExists(from)) await fs.copyFile(from, task[to]);
@@ -103,7 +104,7 @@ export class MachineExtension extends JobBuilder {
       this.stored = isImportGcode ? undefined : { task, pace: this.pace };
     };
     try {
-      await this.rowJobs.whileSending(this.againProcess, () => onStart(write));
+      await onStart(write).finally(() => this.rowJobs.endSending());
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
       await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));

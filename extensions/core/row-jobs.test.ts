@@ -1,49 +1,90 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Contexts } from '@/devices/extension/contexts';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 import { RowJobs } from './row-jobs';
 
+interface Job {
+  id: string;
+  isFinished: boolean;
+  made?: Record<string, string>;
+}
 let noted: string[];
+let texts: Record<string, string>;
+/** What the list of jobs knows. */
+let listed: Record<string, string>;
 let jobs: RowJobs;
 beforeEach(() => {
-  noted = [];
-  let kept: Record<string, { id: string; isFinished: boolean }> = {};
+  [noted, listed, texts] = [[], {}, { a: 'Anna', b: 'Ben' }];
+  let kept: Record<string, Job> = {};
   const batchTemplateService = {
-    getCompleteRows: () => ['a', 'b'].map((templateId, order) => ({ templateId, order, job: kept[templateId] })),
-    noteRowJob(templateId: string, job: (typeof kept)[string]) {
+    getCompleteRows: () =>
+      Object.entries(texts).map(([templateId, name], order) => {
+        const job = kept[templateId];
+        return { templateId, order, job: job?.made?.name === name ? job : undefined };
+      }),
+    readRow: (templateId: string) => ({ name: texts[templateId] }),
+    noteRowJob(templateId: string, job: Job) {
       noted.push(`${templateId}: ${job.id}`);
       kept[templateId] = job;
     },
     restartRows: () => (kept = {}),
   };
-  jobs = new RowJobs({ appContext: { batchTemplateService, canvasId: 'c' } } as unknown as Contexts);
+  const deviceContext = {
+    commonEventNames: {},
+    postMessageToMain: async (_: string, id: string) => ({ currentStatus: listed[id] }),
+  };
+  jobs = new RowJobs({ appContext: { batchTemplateService, canvasId: 'c' }, deviceContext } as unknown as Contexts);
 });
 const prepare = (templateId: string) => jobs.prepare(jobs.describe(templateId, 'c'));
 
-const send = async (id: string, { isAgain = false, meanwhile = () => {} } = {}) => {
-  await jobs.whileSending(isAgain, async () => meanwhile());
+const send = (id: string, { repeated, meanwhile }: { repeated?: string; meanwhile?: () => void } = {}) => {
+  jobs.send(id, repeated);
+  meanwhile?.();
+  jobs.endSending();
   jobs.begin(id);
 };
 
-it('makes a piece once more without taking the next one for made', async () => {
+it('makes a piece once more without taking the next one for made, also when that was called off', () => {
   prepare('a');
-  await send('first');
+  send('first');
   prepare('b');
-  await send('once more', { isAgain: true });
-  await send('second');
-  expect(noted).toEqual(['a: first', 'a: once more', 'b: second']);
+  send('once more', { repeated: 'first' });
+  jobs.send('called off');
+  jobs.endSending();
+  send('again', { repeated: 'once more' });
+  send('second');
+  expect(noted).toEqual(['a: first', 'a: once more', 'a: again', 'b: second']);
 });
 
-it('forgets which rows were passed over when all are made once more', () => {
+it('forgets which rows were passed over when they are mended, or all are made once more', () => {
   jobs.takeNext();
   jobs.pass(1);
   expect(jobs.passed).toEqual([1]);
+  texts.b = 'Benno';
+  jobs.takeNext();
+  expect(jobs.passed).toEqual([]);
+  jobs.pass(1);
   jobs.restart();
   expect(jobs.passed).toEqual([]);
 });
 
-it('prepares no piece again that is on its way to the machine', async () => {
+it('prepares no piece again that is on its way to the machine', () => {
   prepare(jobs.takeNext()!);
-  await send('first', { meanwhile: () => prepare(jobs.takeNext()!) });
-  await send('second');
+  send('first', { meanwhile: () => prepare(jobs.takeNext()!) });
+  send('second');
   expect(noted).toEqual(['a: first', 'b: second']);
+});
+
+it('prepares no piece again while its machine is out of reach, or was when the page began', async () => {
+  prepare(jobs.takeNext()!);
+  send('first');
+  listed.first = PROCESSING_EVENT.DISCONNECT;
+  await jobs.refresh();
+  expect(jobs.takeNext()).toBe('b');
+  // The machine has been switched off meanwhile.
+  jobs.follow('');
+  await jobs.refresh();
+  expect(jobs.takeNext()).toBe('a');
+  jobs.follow('first');
+  expect(jobs.takeNext()).toBe('b');
 });

@@ -12,6 +12,14 @@ export const JOB_STATES: string[] = [
 
 type Row = ReturnType<NonNullable<Service['getCompleteRows']>>[number];
 
+/** Of which a job was built. */
+interface BuiltRow {
+  templateId: string;
+  canvasId: string;
+  made?: Record<string, string>;
+  isRestart: boolean;
+}
+
 /**
  * One piece after another: each complete row of the batch table is a job of its own, and somebody changes the material.
  * The canvas keeps how far they have come.
@@ -30,9 +38,11 @@ export class RowJobs {
     underWay: new Set<string>() as ReadonlySet<string>,
   });
   /** The row that the built job makes. */
-  private prepared?: { templateId: string; canvasId: string; made?: Record<string, string>; isRestart: boolean };
-  /** The row of the job that was sent last. */
-  private sent?: RowJobs['prepared'];
+  private prepared?: BuiltRow;
+  /** By job: what is made once more isn't always what was sent last. */
+  private readonly sent = new Map<string, BuiltRow>();
+  /** The job that the machine has, as it says itself. Lists of jobs may hear later of it, and of a lost connection. */
+  private running = '';
 
   constructor(private readonly contexts: Contexts) {}
 
@@ -56,6 +66,7 @@ export class RowJobs {
       if (known?.currentStatus === PROCESSING_EVENT.FINISH_PROCESS) this.finish(job.id);
       else if (JOB_STATES.includes(known?.currentStatus ?? '')) underWay.add(job.id);
     }
+    if (this.running) underWay.add(this.running);
     this.state.underWay = underWay;
     this.read(this.contexts.appContext.canvasId);
   }
@@ -67,11 +78,11 @@ export class RowJobs {
   }
 
   /** Called before anything waits: meanwhile somebody may change the row. */
-  describe(templateId: string, canvasId: string): NonNullable<RowJobs['prepared']> {
+  describe(templateId: string, canvasId: string): BuiltRow {
     const made = this.service.readRow?.(templateId, canvasId);
     return { templateId, canvasId, made, isRestart: this.finished === this.state.rows.length };
   }
-  prepare(row: RowJobs['prepared']): void {
+  prepare(row?: BuiltRow): void {
     this.prepared = row;
   }
 
@@ -92,11 +103,13 @@ export class RowJobs {
     return this.state.rows.filter(({ job }) => job?.isFinished).length;
   }
 
-  /** A row that isn't wanted. */
+  /** A row that isn't wanted as it is. */
   pass(order: number): void {
     const { rows, canvasId } = this.state;
     const row = rows.find(known => known.order === order);
-    if (row) this.service.noteRowJob?.(row.templateId, { id: '', isFinished: true }, canvasId);
+    if (!row) return;
+    const made = this.service.readRow?.(row.templateId, canvasId);
+    this.service.noteRowJob?.(row.templateId, { id: '', isFinished: true, made }, canvasId);
     this.read();
   }
 
@@ -105,28 +118,33 @@ export class RowJobs {
     return this.state.rows.flatMap(({ order, job }) => (job?.isFinished && !job.id ? order : []));
   }
 
-  /** `isAgain`: the last job once more. Until it ends, another row may be prepared. */
-  async whileSending(isAgain: boolean, send: () => Promise<void>): Promise<void> {
-    if (!isAgain) this.sent = this.prepared;
-    this.state.sending = this.sent?.templateId ?? '';
-    try {
-      await send();
-    } finally {
-      this.state.sending = '';
-    }
+  /** A job gets on its way to the machine: what was prepared last, or the one that is `repeated`. */
+  send(jobId: string, repeated?: string): void {
+    const row = repeated === undefined ? this.prepared : this.sent.get(repeated);
+    if (row) this.sent.set(jobId, row);
+    this.state.sending = row?.templateId ?? '';
+  }
+  endSending(): void {
+    this.state.sending = '';
   }
 
   begin(jobId: string): void {
-    const { templateId = '', canvasId, made, isRestart } = this.sent ?? {};
+    const row = this.sent.get(jobId);
+    const { templateId = '', canvasId, made } = row ?? {};
     this.state.working = templateId;
-    if (isRestart) {
+    if (row?.isRestart) {
       this.service.restartRows?.(canvasId);
       // Whoever makes the same piece once more doesn't begin anew again.
-      this.sent!.isRestart = false;
+      row.isRestart = false;
     }
     if (templateId) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
-    this.state.underWay = new Set([...this.state.underWay, jobId]);
+    this.follow(jobId);
     this.read(canvasId);
+  }
+  /** Nothing when the machine has no job. */
+  follow(jobId: string): void {
+    this.running = jobId;
+    if (jobId && !this.state.underWay.has(jobId)) this.state.underWay = new Set([...this.state.underWay, jobId]);
   }
   finish(jobId: string): void {
     this.service.finishRowJob?.(jobId);
