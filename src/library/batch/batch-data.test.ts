@@ -275,14 +275,14 @@ it('makes again what was mended, and nothing twice when the mended list is read 
     BatchTemplateService.noteRowJob(templateId, job);
     BatchTemplateService.finishRowJob(`${order}`);
   };
-  data.replaceTable(tableOf('Anna', 'Ana', 'Ben', 'Cleo'));
+  await data.replaceTable(tableOf('Anna', 'Ana', 'Ben', 'Cleo'));
   for (const order of [0, 1, 2]) make(order);
   const [, [id, row]] = data.tableData.top!;
   data.recordTable(new Map(data.tableData.top).set(id, { ...row, data: [{ ...row.data[0], value: 'Ina' }] }));
   expect(made()).toEqual([0, 2]);
-  data.replaceTable(tableOf('Zoe', 'Ben', 'Ina', 'Anna', 'Anna', 'Cleo'));
+  await data.replaceTable(tableOf('Zoe', 'Ben', 'Ina', 'Anna', 'Anna', 'Cleo'));
   expect(made()).toEqual([1, 3]);
-  data.replaceTable(tableOf('Anna', 'Paul', 'Quentin', 'Rosa'));
+  await data.replaceTable(tableOf('Anna', 'Paul', 'Quentin', 'Rosa'));
   expect(made()).toEqual([]);
 });
 
@@ -333,3 +333,32 @@ it('gives a new canvas the template’s layers in their order; if one can’t be
   expect(editor.canvas).not.toBe(canvas);
   expect(editor.canvas!.getLayerMapData()).toMatchObject(layers);
 });
+it('makes again whose drawing was mended, though that is as large as before', async () => {
+  const photo = variable('photo', 'BITMAP');
+  data.addVar(photo);
+  const tableOf = (...letters: string[]): BatchTable =>
+    new Map(
+      letters.map((letter, order) => {
+        const content = new Blob([letter], { type: 'image/bmp' });
+        return [`${letter}${Math.random()}`, { order, data: [withContent(createCell(photo), content)] }];
+      }),
+    );
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
+  await data.replaceTable(tableOf('a', 'b', 'c'));
+  const [{ templateId }, other] = BatchTemplateService.getCompleteRows();
+  BatchTemplateService.noteRowJob(templateId, {
+    id: 'job',
+    isFinished: true,
+    made: BatchTemplateService.readRow(templateId),
+  });
+  // As an earlier version noted it.
+  BatchTemplateService.noteRowJob(other.templateId, { id: 'old', isFinished: true, made: { photo: '1' } });
+  expect(made()).toEqual([true, true, false]);
+  await data.replaceTable(tableOf('x', 'b', 'a', 'c'));
+  expect(made()).toEqual([false, true, true, false]);
+  const [, , [id, row]] = data.tableData.top!;
+  const mended = { ...row, data: row.data.map(cell => withContent(cell, new Blob(['z']))) };
+  data.recordTable(new Map(data.tableData.top).set(id, mended));
+  expect(made()).toEqual([false, true, false, false]);
+});
+

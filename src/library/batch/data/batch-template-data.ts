@@ -7,7 +7,15 @@ import { markProjectChanged } from '@/project/project-status';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
 import { TableHistory } from './table-history';
-import { copyTable, takeJobsOver, type BatchTable, type BatchVariable, type RowJob } from './table';
+import {
+  compareKeyOf,
+  copyTable,
+  takeJobsOver,
+  type BatchRow,
+  type BatchTable,
+  type BatchVariable,
+  type RowJob,
+} from './table';
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
@@ -167,8 +175,13 @@ export class BatchTemplateData {
     this.updateProjectTabChanged();
   }
   /** A table that was read from a file. */
-  replaceTable(table: BatchTable): void {
-    this.rowJobs = takeJobsOver(this.rowJobs, this.tableData.top ?? new Map(), table);
+  async replaceTable(table: BatchTable): Promise<void> {
+    const before: BatchTable = this.tableData.top ?? new Map();
+    const keys = new Map<BatchRow, string>();
+    // Where nothing has been made yet, nobody has to read hundreds of photos.
+    if (this.rowJobs.size)
+      for (const row of [...before.values(), ...table.values()]) keys.set(row, await compareKeyOf(row));
+    if (keys.size) this.rowJobs = takeJobsOver(this.rowJobs, before, table, row => keys.get(row));
     this.recordTable(table);
   }
   undoTable(): void {

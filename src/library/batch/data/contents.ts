@@ -31,6 +31,19 @@ export function toContent(text: unknown): Content | undefined {
   }
 }
 
+const digests = new WeakMap<Content, Promise<string>>();
+/** The same for the same bytes. */
+export function digestOf(content: Content): Promise<string> {
+  const digest =
+    digests.get(content) ??
+    content
+      .arrayBuffer()
+      .then(bytes => crypto.subtle.digest('SHA-256', bytes))
+      .then(hash => new Uint8Array(hash).join());
+  digests.set(content, digest);
+  return digest;
+}
+
 /** The drawing, cleaned and measured. */
 export async function readDrawing(content: Content): Promise<SvgResource> {
   const resource = await readSvgText(await content.text());

@@ -1,7 +1,7 @@
 import { groupBy, sortBy } from 'lodash-es';
 import { varSourceType, type ETableRowOrigin } from '../names';
 import { fileManagerInstance, inBackground } from './cell-files';
-import { toContent, type Content } from './contents';
+import { digestOf, toContent, type Content } from './contents';
 
 export interface VariableAttr {
   fitType: string;
@@ -63,7 +63,7 @@ export interface RowJob {
   /** What the row had then. */
   made?: RowContents;
 }
-/** By variable: the text, or how large the file is. */
+/** By variable: the text, or the id of the file. */
 export type RowContents = Record<string, string>;
 
 /** Rows by id, in their order. Whoever holds one may not change it: states of the history share them. */
@@ -131,17 +131,25 @@ export function alignTable(table: BatchTable, seed: readonly BatchCell[]): Batch
 
 export const shownCells = (row: BatchRow): BatchCell[] => row.data.filter(({ isDeleted }) => !isDeleted);
 
-export const readContents = (row: BatchRow): RowContents =>
-  Object.fromEntries(
-    shownCells(row).map(({ varID, type, value, currentFile }) => [
-      varID,
-      hasFile(type) ? String(currentFile?.size ?? 0) : value,
-    ]),
-  );
+export const readContents = ({ data }: BatchRow): RowContents =>
+  Object.fromEntries(data.map(({ varID, value }) => [varID, value]));
 
 /** Whoever mends a row wants its piece again. What variables have come or gone since doesn't matter. */
-export const isAsMade = (row: BatchRow, { made = {} }: RowJob): boolean =>
-  Object.entries(readContents(row)).every(([id, content]) => !Object.hasOwn(made, id) || made[id] === content);
+export const isAsMade = ({ data }: BatchRow, { made = {} }: RowJob): boolean =>
+  data.every(({ varID, value, currentFile }) => {
+    if (!Object.hasOwn(made, varID) || made[varID] === value) return true;
+    // Earlier versions noted how large a file was.
+    return currentFile !== undefined && made[varID] === String(currentFile.size);
+  });
+
+/** The same for rows that are alike, wherever their files come from. */
+export async function compareKeyOf(row: BatchRow): Promise<string> {
+  const contents = shownCells(row).map(async ({ varID, value, currentFile }) => [
+    varID,
+    currentFile ? await digestOf(currentFile) : value,
+  ]);
+  return JSON.stringify(await Promise.all(contents));
+}
 
 /**
  * A list that was mended elsewhere comes with new rows: those that are as before take their jobs over. Less than half of
@@ -151,8 +159,8 @@ export function takeJobsOver(
   jobs: ReadonlyMap<string, RowJob>,
   before: BatchTable,
   after: BatchTable,
+  keyOf: (row: BatchRow) => string | undefined,
 ): ReadonlyMap<string, RowJob> {
-  const keyOf = (row: BatchRow) => JSON.stringify(readContents(row));
   const isMade = ([id, row]: [string, BatchRow]) => Boolean(jobs.get(id)?.isFinished && isAsMade(row, jobs.get(id)!));
   if ([...before].every(isMade)) return jobs;
   // Of rows that are alike, those come first that are made.
@@ -161,11 +169,16 @@ export function takeJobsOver(
     ([, row]) => keyOf(row),
   );
   const same = [...after].flatMap(([id, row]) => {
-    const former = known[keyOf(row)]?.shift();
-    return former ? [[id, jobs.get(former[0])] as const] : [];
+    const former = known[String(keyOf(row))]?.shift();
+    return former ? [{ id, row, former }] : [];
   });
   if (same.length * 2 < before.size) return jobs;
-  return new Map([...jobs, ...same.flatMap(([id, job]) => (job ? [[id, job] as const] : []))]);
+  const taken = same.flatMap(({ id, row, former: [formerId, formerRow] }) => {
+    const job = jobs.get(formerId);
+    // The same files have other ids now.
+    return job ? [[id, isAsMade(formerRow, job) ? { ...job, made: readContents(row) } : job] as const] : [];
+  });
+  return new Map([...jobs, ...taken]);
 }
 
 /** From their places in the table: “2, 4–6”. */

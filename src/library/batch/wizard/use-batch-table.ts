@@ -122,8 +122,8 @@ export function useBatchTable(data: BatchTemplateData) {
       const { id } = rows.value[selectedRow.value] ?? {};
       if (id && rows.value.length > 1) change(table => table.delete(id));
     },
-    replace(table: BatchTable): void {
-      data.replaceTable(table);
+    async replace(table: BatchTable): Promise<void> {
+      await data.replaceTable(table);
       select(0);
     },
   };
