@@ -2,6 +2,7 @@
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { delay } from '@/platform/async';
 import { addFeature } from '@/project/feature';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { useProjectStore } from '@/project/stores/project-store';
@@ -135,6 +136,62 @@ it('lets a variable and its table wait while its element is gone', () => {
   data.syncVarListWithCanvas(true);
   expect(data.varList).toHaveLength(1);
   expect(data.tableData.top?.size).toBe(1);
+});
+
+it('keeps the table of an element that came back a moment before, is being edited, or masks a picture', async () => {
+  const canvas = editor.canvas!;
+  const picture = rectangle('picture', { type: 'BITMAP', base64: 'data:,', originWidth: 50, originHeight: 50 });
+  const logo = rectangle('logo', { type: 'PATH', dPath: 'M10 10H30V20H10ZM40 10H50V20Z' });
+  canvas.importDisplayJSON([picture, logo], { createNewID: false });
+  data.addVar(variable('logo'));
+  data.recordTable(new Map([['r', { order: 0, data: [{ ...createCell(variable('logo')), value: 'Anna' }] }]]));
+  const saved = async () => (await BatchTemplateService.getSaveData()).importData?.r.data[0].sourceData;
+  canvas.removeElements(['logo'], true);
+  data.syncVarListWithCanvas(true);
+  expect(await saved()).toBeUndefined();
+  canvas.undo();
+  expect(await saved()).toEqual({ text: 'Anna' });
+  canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: 'logo' });
+  data.syncVarListWithCanvas(true);
+  expect([data.varList.length, await saved()]).toEqual([1, { text: 'Anna' }]);
+  canvas.finishCurMode();
+  canvas.buildMask(canvas.getElementById('logo')!, canvas.getElementById('picture')!);
+  data.syncVarListWithCanvas(true);
+  expect([data.varList.length, await saved()]).toEqual([0, { text: 'Anna' }]);
+});
+
+it('fills rows with their own texts though the table was looked at while the element was gone', async () => {
+  const [name, photo] = [variable('name'), variable('photo')];
+  const cells = [name, photo].map(one => ({ ...createCell(one), value: 'Anna' }));
+  data.addVar(name);
+  data.addVar(photo);
+  data.recordTable(alignTable(new Map([['r', { order: 0, data: cells }]]), createSeedRow([photo])));
+  const { r } = await BatchTemplateService.getTableData();
+  expect(r.data.map(({ sourceData }) => sourceData?.text)).toEqual(['Anna', 'Anna']);
+  expect((await BatchTemplateService.getSaveData()).importData!.r.data).toHaveLength(2);
+});
+
+it('makes no piece of which a part is missing, but one with what is being edited', async () => {
+  const canvas = editor.canvas!;
+  canvas.importDisplayJSON([rectangle('logo', { type: 'PATH', dPath: 'M10 10H30V20H10ZM40 10H50V20Z' })], {
+    createNewID: false,
+  });
+  const photo = variable('photo', 'BITMAP');
+  data.addVar(photo);
+  const cell = createCell(photo);
+  const typesOf = () =>
+    BatchTemplateService.withRow('r', async (own, ids) => ids.map(id => own.getElementById(id)!.type).sort());
+  const show = (known: object) => data.recordTable(new Map([['r', { order: 0, data: [{ ...cell, ...known }] }]]));
+  // Its file has gone with a full disk.
+  show({ value: 'lost' });
+  await expect(typesOf()).rejects.toThrow('can’t be shown');
+  data.removeVars(['photo']);
+  show({ value: '' });
+  canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: 'logo' });
+  data.addVar(variable('name'));
+  expect(await typesOf()).toEqual(['PATH', 'RECT', 'RECT']);
+  // What the edit has left to do would reach the canvases of the next editor.
+  await delay(20);
 });
 
 it('counts what the wizard proposes as no change until the user does something with it', () => {
@@ -286,6 +343,35 @@ it('makes again what was mended, and nothing twice when the mended list is read 
   expect(made()).toEqual([]);
 });
 
+it('makes again whose drawing was mended, though that is as large as before', async () => {
+  const photo = variable('photo', 'BITMAP');
+  data.addVar(photo);
+  const tableOf = (...letters: string[]): BatchTable =>
+    new Map(
+      letters.map((letter, order) => {
+        const content = new Blob([letter], { type: 'image/bmp' });
+        return [`${letter}${Math.random()}`, { order, data: [withContent(createCell(photo), content)] }];
+      }),
+    );
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
+  await data.replaceTable(tableOf('a', 'b', 'c'));
+  const [{ templateId }, other] = BatchTemplateService.getCompleteRows();
+  BatchTemplateService.noteRowJob(templateId, {
+    id: 'job',
+    isFinished: true,
+    made: BatchTemplateService.readRow(templateId),
+  });
+  // As an earlier version noted it.
+  BatchTemplateService.noteRowJob(other.templateId, { id: 'old', isFinished: true, made: { photo: '1' } });
+  expect(made()).toEqual([true, true, false]);
+  await data.replaceTable(tableOf('x', 'b', 'a', 'c'));
+  expect(made()).toEqual([false, true, true, false]);
+  const [, , [id, row]] = data.tableData.top!;
+  const mended = { ...row, data: row.data.map(cell => withContent(cell, new Blob(['z']))) };
+  data.recordTable(new Map(data.tableData.top).set(id, mended));
+  expect(made()).toEqual([false, true, false, false]);
+});
+
 it('exports files under names of their own', async () => {
   const variables = [variable('Logo', 'BITMAP'), variable('logo', 'BITMAP')];
   const cells = variables.map(own => withContent(createCell(own), toContent(PIXEL)!));
@@ -333,32 +419,3 @@ it('gives a new canvas the template’s layers in their order; if one can’t be
   expect(editor.canvas).not.toBe(canvas);
   expect(editor.canvas!.getLayerMapData()).toMatchObject(layers);
 });
-it('makes again whose drawing was mended, though that is as large as before', async () => {
-  const photo = variable('photo', 'BITMAP');
-  data.addVar(photo);
-  const tableOf = (...letters: string[]): BatchTable =>
-    new Map(
-      letters.map((letter, order) => {
-        const content = new Blob([letter], { type: 'image/bmp' });
-        return [`${letter}${Math.random()}`, { order, data: [withContent(createCell(photo), content)] }];
-      }),
-    );
-  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
-  await data.replaceTable(tableOf('a', 'b', 'c'));
-  const [{ templateId }, other] = BatchTemplateService.getCompleteRows();
-  BatchTemplateService.noteRowJob(templateId, {
-    id: 'job',
-    isFinished: true,
-    made: BatchTemplateService.readRow(templateId),
-  });
-  // As an earlier version noted it.
-  BatchTemplateService.noteRowJob(other.templateId, { id: 'old', isFinished: true, made: { photo: '1' } });
-  expect(made()).toEqual([true, true, false]);
-  await data.replaceTable(tableOf('x', 'b', 'a', 'c'));
-  expect(made()).toEqual([false, true, true, false]);
-  const [, , [id, row]] = data.tableData.top!;
-  const mended = { ...row, data: row.data.map(cell => withContent(cell, new Blob(['z']))) };
-  data.recordTable(new Map(data.tableData.top).set(id, mended));
-  expect(made()).toEqual([false, true, false, false]);
-});
-

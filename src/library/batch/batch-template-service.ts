@@ -24,7 +24,6 @@ import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type Wr
 import {
   isAsMade,
   readContents,
-  shownCells,
   writeRowNumbers,
   type BatchRow,
   type RowContents,
@@ -115,7 +114,7 @@ export class BatchTemplateService {
     const { varList = [], tableData, rowJobs } = this.#data.get(canvasId) ?? {};
     const known = new Set(varList.map(({ id }) => id));
     // A variable that the table doesn't know yet shows the template's own content.
-    const isFull = (row: BatchRow) => shownCells(row).every(({ varID, value }) => value || !known.has(varID));
+    const isFull = ({ data }: BatchRow) => data.every(({ varID, value }) => value || !known.has(varID));
     return [...(varList.length ? (tableData?.top ?? []) : [])].flatMap(([templateId, row], order) => {
       const job = rowJobs?.get(templateId);
       return isFull(row) ? { templateId, order, job: job && isAsMade(row, job) ? job : undefined } : [];
@@ -169,10 +168,13 @@ export class BatchTemplateService {
   ): Promise<Result> {
     // A job's rows are still asked for when another canvas is shown.
     const data = [this.batchTemplateData, ...this.#data.values()].find(one => one?.tableData.top?.has(templateId));
-    const template = data && QCanvasManager.getCanvas(data.canvasId)?.exportCanvasJSON();
+    const source = data && QCanvasManager.getCanvas(data.canvasId);
+    // As for any job: what is being edited may be no element until that ends.
+    source?.finishCurMode();
+    const template = source?.exportCanvasJSON();
     const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
     if (!template || !varList[templateId]) throw new Error('The row isn’t there any more.');
-    return QCanvasManager.withOwnCanvas(async canvas => use(canvas, await addPiece(canvas, varList, template)));
+    return QCanvasManager.withOwnCanvas(async canvas => use(canvas, await addPiece(canvas, varList, template, true)));
   }
 
   static takeRowPicture(templateId: string, side: number): Promise<HTMLCanvasElement | undefined> {

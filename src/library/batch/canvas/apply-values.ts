@@ -127,15 +127,21 @@ export async function replaceDisplays(request: {
   return request.currentCanvasDisplaysIds.map(ids => ids.flatMap(id => replaced[id] ?? id));
 }
 
-/** The piece that a row makes, at the template's own place; answers its elements. */
+/**
+ * The piece that a row makes, at the template's own place; answers its elements. One that has to be `isWhole` fails when
+ * anything of the row is missing or can't be shown: nobody looks at it before it is made.
+ */
 export async function addPiece(
   canvas: QCanvas,
   row: ResolvedTable,
   originDisplays: readonly ElementRecord[],
+  isWhole = false,
 ): Promise<string[]> {
   const imported = await importCurrentDisplays({ canvas, varList: row, originDisplays });
-  const [ids = []] = await replaceDisplays({ canvas, ...imported });
-  return ids;
+  const [{ data } = { data: [] }] = Object.values(imported.newVarList);
+  const replaced = await applyRow(data, canvas);
+  if (isWhole && Object.values(replaced).some(ids => !ids.length)) throw new Error('A part of the row can’t be shown.');
+  return imported.currentCanvasDisplaysIds.flat().flatMap(id => replaced[id] ?? id);
 }
 
 export async function replaceSmartDisplays(request: { canvas: QCanvas; newVarList: unknown }): Promise<Replacements[]> {

@@ -1,6 +1,8 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { computed, shallowReactive, shallowRef } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { withMasks } from '@/canvas/model/record';
+import { editedElementOf } from '@/project/canvases/edited-element';
 import { useProjectStore } from '@/project/stores/project-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { markProjectChanged } from '@/project/project-status';
@@ -119,12 +121,24 @@ export class BatchTemplateData {
 
   /** Elements come and go; a variable waits for its own to come back. With `refresh`, as the canvas is now. */
   syncVarListWithCanvas(refresh = false): void {
-    const { cachedVar } = this.varListModel;
-    const canvas = refresh ? QCanvasManager.getCanvas(this.canvasId) : undefined;
-    const present = canvas?.getInteractiveElements() ?? this.canvasData?.displays ?? [];
-    const ids = new Set(present.map(({ id }) => id));
-    const active = cachedVar.filter(({ id }) => ids.has(id));
+    const active = this.#variablesOf((refresh && this.#elements()) || (this.canvasData?.displays ?? []));
     if (active.length || this.varList.length) this.varListModel.activeVar = active;
+  }
+
+  /** Those that the project's file keeps. What masks a picture is an element again once it is released. */
+  get storedVariables(): BatchVariable[] {
+    const elements = this.#elements();
+    return elements ? this.#variablesOf(withMasks(elements)) : this.varList;
+  }
+
+  /** Also what is being edited, which is no element until that ends. */
+  #elements(): { id: string }[] | undefined {
+    const elements = QCanvasManager.getCanvas(this.canvasId)?.getInteractiveElements();
+    return elements && [...elements, ...editedElementOf(this.canvasId)];
+  }
+  #variablesOf(elements: readonly { id?: string }[]): BatchVariable[] {
+    const ids = new Set(elements.map(({ id }) => id));
+    return this.varListModel.cachedVar.filter(({ id }) => ids.has(id));
   }
 
   /** Notes how the variables' elements lie on the wizard's canvas, before values take their places. */

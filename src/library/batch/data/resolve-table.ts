@@ -99,7 +99,7 @@ export async function resolveTable(
     const cells: ResolvedCell[] = [];
     for (const cell of row.data) {
       const variable = varList.find(({ id }) => id === cell.varID);
-      if (variable && !cell.isDeleted) cells.push(await resolveCell(cell, variable, { svgAsElement, fromCache }));
+      if (variable) cells.push(await resolveCell(cell, variable, { svgAsElement, fromCache }));
     }
     resolved[rowId] = { order, data: cells };
   }

@@ -56,7 +56,7 @@ async function storeSource(cell: BatchCell, { asFiles, getFileByDB }: WriteOptio
 
 /** What the project's file keeps of a canvas's variables; nothing when it has none. */
 export async function writeBatchData(
-  { varList, tableData, beginData, rowJobs }: BatchTemplateData,
+  { storedVariables: varList, tableData, beginData, rowJobs }: BatchTemplateData,
   options: WriteOptions = {},
 ): Promise<StoredBatch | undefined> {
   if (!varList.length) return undefined;
@@ -70,7 +70,7 @@ export async function writeBatchData(
   for (const [order, [rowId, row]] of [...table].entries()) {
     const data: StoredCell[] = [];
     for (const [index, cell] of row.data.entries()) {
-      if (cell.isDeleted || !known.has(cell.varID)) continue;
+      if (!known.has(cell.varID)) continue;
       const { varID, id, resourceId = '' } = cell;
       const isChange = changes?.get(rowId)?.data[index]?.isChange ?? false;
       data.push({ varID, id, resourceId, sourceData: await storeSource(cell, options), ...(changes && { isChange }) });
