@@ -202,7 +202,16 @@ it.each([
 
 it('takes the columns of the variables and no others', () => {
   const names = ['Text_1', 'Image_1'];
-  expect(findBody([[...names, 'Note'], ['a', 'b', 'c'], ['d']], names)).toEqual([
+  expect(
+    findBody(
+      [
+        [...names, 'Note'],
+        ['a', 'b', 'c'],
+        ['d', ' '],
+      ],
+      names,
+    ),
+  ).toEqual([
     ['a', 'b'],
     ['d', ''],
   ]);

@@ -78,7 +78,9 @@ export async function readSheet(file: Blob, ending: string, { names, locale }: S
 export function findBody(rows: readonly string[][], names: readonly string[]): string[][] {
   const head = findHead(rows, names);
   if (head < 0) throw new Error('header content error');
-  const body = rows.slice(head + 1).map(row => names.map((_, index) => row[index] ?? ''));
+  // A stray space is nothing that could be seen on a piece.
+  const textOf = (cell = '') => cell.trim() && cell;
+  const body = rows.slice(head + 1).map(row => names.map((_, index) => textOf(row[index])));
   if (!body.length) throw new Error('body content error');
   return body;
 }
