@@ -293,6 +293,19 @@ it('lets a variable that the table doesn’t know yet show the template’s own 
   expect(BatchTemplateService.getCompleteRows()).toEqual(rows);
 });
 
+it('keeps what stands for a photo that My Space could not give just now', async () => {
+  const photo = variable('photo', 'BITMAP');
+  const stored = { base64: 'https://storage.example/photo.akvx', imgSize: { width: 3, height: 4 } };
+  const cells = [{ varID: 'photo', id: 'c', resourceId: 'photo of Anna', sourceData: stored }];
+  const batchData = { varList: [photo], importData: { r: { order: 0, data: cells } } };
+  // Steps from before an update of the project.
+  data.recordTable(new Map([['old', { order: 0, data: [createCell(photo)] }]]));
+  await BatchTemplateService.setImportBatchData([{ id: data.canvasId, batchData } as never]);
+  expect(BatchTemplateService.getRowsLeftOut()).toBe('1');
+  const written = await BatchTemplateService.getSaveData();
+  expect(written.importData!.r.data).toMatchObject([{ resourceId: 'photo of Anna', sourceData: stored }]);
+});
+
 it('keeps with the rows which jobs have made their pieces', async () => {
   data.addVar(variable('name'));
   const row = (value: string) => ({ order: 0, data: [{ ...createCell(variable('name')), value }] });

@@ -202,6 +202,7 @@ export class BatchTemplateService {
       const data = this.#dataOf(canvas.id);
       const { variables, table, rowJobs } = await readBatchData(stored);
       data.varListModel.cachedVar = variables;
+      data.initTableData();
       data.setTableInitData(table);
       data.rowJobs = rowJobs;
       data.syncVarListWithCanvas(true);

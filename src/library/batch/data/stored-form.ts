@@ -1,7 +1,7 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { readContentText } from '@/platform/files/read-file';
-import { isCustomerFile } from '@/recovery/resource-rules';
+import { isCustomerFile, isRemoteResource } from '@/recovery/resource-rules';
 import { varSourceType } from '../names';
 import type { BatchTemplateData } from './batch-template-data';
 import { toContent, type Content } from './contents';
@@ -15,13 +15,8 @@ import {
   type BatchVariable,
   type RowContents,
   type RowJob,
-  type SourceData,
+  type StoredSource,
 } from './table';
-
-interface StoredSource extends Omit<SourceData, 'base64' | 'svg'> {
-  base64?: string | Content;
-  svg?: string | Content;
-}
 
 interface StoredCell {
   varID: string;
@@ -45,7 +40,7 @@ export interface WriteOptions {
 }
 
 async function storeSource(cell: BatchCell, { asFiles, getFileByDB }: WriteOptions): Promise<StoredSource | null> {
-  if (!cell.value) return null;
+  if (!cell.value) return cell.unread ?? null;
   if (!hasFile(cell.type)) return { text: cell.value };
   const content = await findContent(cell, getFileByDB);
   if (!content) return null;
@@ -112,7 +107,10 @@ async function readCell(variable: BatchVariable, stored: Record<string, unknown>
   const cell = createCell(variable);
   const { text, base64, svg, imgSize } = (sourceData ?? {}) as Record<string, unknown>;
   if (!hasFile(variable.type)) return { ...cell, value: typeof text === 'string' ? text : '' };
-  const content = await readFile(variable.type === varSourceType.BITMAP ? base64 : svg, stored);
+  const given = variable.type === varSourceType.BITMAP ? base64 : svg;
+  const content = await readFile(given, stored);
+  if (!content && isRemoteResource(given))
+    return { ...cell, resourceId: String(resourceId ?? ''), unread: sourceData as StoredSource };
   if (!content) return cell;
   const { width, height } = (imgSize ?? {}) as Record<string, unknown>;
   const size = { width: Number(width) || 0, height: Number(height) || 0 };

@@ -18,6 +18,12 @@ export interface SourceData {
   isAsSeen?: boolean;
 }
 
+/** The same as files keep it. */
+export interface StoredSource extends Omit<SourceData, 'base64' | 'svg'> {
+  base64?: string | Content;
+  svg?: string | Content;
+}
+
 /** An element of a canvas whose content changes from design to design. */
 export interface BatchVariable {
   /** The element's. */
@@ -46,6 +52,8 @@ export interface BatchCell {
   orgHeight?: number;
   /** Names the content: another one has another id. The cache has it under the same. */
   resourceId?: string;
+  /** Of a file that couldn't be fetched: it is written back until the cell has another one. */
+  unread?: StoredSource;
   /** Its variable was taken away. The content waits for it to come back. */
   isDeleted?: boolean;
 }

@@ -104,7 +104,7 @@ export function useBatchTable(data: BatchTemplateData) {
       changeCell(cell, selectedRow.value, known => ({
         ...known,
         value: '',
-        ...(hasFile(known.type) && { currentFile: undefined }),
+        ...(hasFile(known.type) && { currentFile: undefined, unread: undefined }),
       }));
     },
 
