@@ -9,6 +9,10 @@ const side = new NetworkSide(laser, `${network}.2`);
 let app: App;
 let maker: Maker;
 
+async function* ofText(text: string) {
+  yield Buffer.from(text);
+}
+
 /** A slope: 1 mm higher for each 10 mm to the right. */
 const heightAt = (x: number) => x / 10;
 
@@ -53,6 +57,18 @@ it('measures a curved workpiece and keeps the head at its height', async () => {
   const heights = [...laser.head.record].map(({ x, z }) => z - heightAt(x));
   expect(Math.min(...heights)).toBeGreaterThan(-0.05);
   expect(heights.filter(height => height < 0.05).length / heights.length).toBeGreaterThan(0.8);
+
+  // Another computer makes a piece: what it leaves there may be higher.
+  await laser.store('theirs.gcode', ofText('G1X9F6000\n'));
+  laser.pressButton();
+  await waitFor(() => laser.work.isAt('IDLE'), 'the end of the other job', 60_000);
+  laser.head.record.clear();
+  for (const way of ['Framing', 'Process']) {
+    await maker.press(way);
+    await maker.sees('Please measure the curved surface first');
+    await waitFor(() => maker.project.evaluate(() => !document.body.innerText.includes('Please measure')), 'its end');
+  }
+  expect(laser.head.record.length).toBe(0);
 
   // Something flat takes its place, and the head comes down to it.
   await maker.press('Curved surface');

@@ -1,5 +1,7 @@
 import type { Frame } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { SimulatedMachine } from '../simulator/machine';
+import { FRAME_FILE } from '../src/protocol/machine-commands';
 import { App, waitFor } from './app';
 import { Bench, CableSite, Computer, NetworkSite, pause, type Site, type State } from './helpers/benches';
 import { canMount } from './helpers/lying-drive';
@@ -124,6 +126,38 @@ const deeds: Record<string, Deed> = {
       await bench.pressOnDrawing('Framing');
       bench.site.framedAt = bench;
       await waitFor(() => bench.state === 'FRAME_WORKING', `framing on ${bench.name}`);
+    },
+  },
+  'frame while another computer’s job is on its way': {
+    weight: 2,
+    when: ['IDLE'],
+    with: 'laser',
+    onPage: true,
+    if: ({ site }) => at(site).filter(({ hasCrashed }) => !hasCrashed).length > 1,
+    async run(bench) {
+      const { machine } = bench.site;
+      const other = at(bench.site).find(one => one !== bench)!;
+      await other.pressOnDrawing('Process');
+      await other.maker.jobStands();
+      await waitFor(areConnected(bench.site), `the connections of ${bench.site.name}`);
+      const before = bench.site.kept;
+      let arrive = () => {};
+      const way = new Promise<void>(done => (arrive = done));
+      const store = vi.spyOn(machine, 'store').mockImplementation(async (name, content) => {
+        const kept = await SimulatedMachine.prototype.store.call(machine, name, content);
+        if (name !== FRAME_FILE) await way;
+        return kept;
+      });
+      try {
+        await other.maker.click('#processBtn');
+        await waitFor(() => bench.site.kept !== before, `the job from ${other.name}`);
+        await deeds.frame.run(bench, undefined!);
+      } finally {
+        arrive();
+        store.mockRestore();
+      }
+      await other.maker.sees('exit framing');
+      expect(bench.state).toBe('FRAME_WORKING');
     },
   },
   'stop framing': {

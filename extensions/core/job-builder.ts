@@ -2,10 +2,19 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
 import type { LaserValues } from '@/protocol/element-parameters';
 import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
+import { FRAME_FILE, type MachineStatus } from '@/protocol/machine-commands';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
-import { forgetMeasured, isMeasuredLast, isWithin, type MeasuredSurface } from './surface/measuring';
+import {
+  digestOf,
+  followJob,
+  forgetMeasured,
+  isMeasuredLast,
+  isWithin,
+  type MeasuredSurface,
+  noteJobOnMeasured,
+} from './surface/measuring';
 
 /**
  * Below the folder of the view's temporary job: what it is made of, and apart from that what is framed before there is
@@ -15,6 +24,8 @@ const JOB_FOLDER = 'originalData/';
 const FRAMING_FOLDER = 'framingData/';
 /** In pixels, of the picture that job lists show at half its size. Lines of a larger one would fade away there. */
 const PREVIEW_SIDE = 112;
+/** What machines call the job while they show the way round it. */
+const FRAMING_ID = FRAME_FILE.replace(/\.\w+$/, '');
 const CURVED: Record<string, string> = {
   [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
   [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
@@ -94,14 +105,44 @@ export class JobBuilder extends ConnectedMachine {
 
   /** The job that was prepared last. */
   private prepared?: { canvas: QCanvas; mode: string; preview?: string };
-  /** What is made in any other way has taken the place of a curved workpiece that was measured. */
-  protected noteWorkpiece(): void {
-    const { prepared, deviceInfo } = this;
-    if (prepared && prepared.mode !== PROCESSING_MODE.CURVE_PROCESS) forgetMeasured(deviceInfo.snCode);
+
+  /** What the machine has made last, whoever has sent it. */
+  lastJob = '';
+  protected override follow(report: MachineStatus): void {
+    super.follow(report);
+    // Whoever only shows the way round a job has changed nothing yet.
+    if (report.taskId === FRAMING_ID) return;
+    this.lastJob = report.taskId;
+    followJob(this.deviceInfo.snCode, report.taskId);
+  }
+
+  /** The curved workpiece that something was made for, as its description says; nothing for all else. */
+  protected async readMeasured(manifest: string): Promise<string | undefined> {
+    const { fs } = this.contexts.deviceContext;
+    if (!fs.isExists(manifest)) return undefined;
+    return ((await fs.readJSON(manifest)) as Partial<JobManifest>).params?.measured;
+  }
+
+  /** Something else may lie there by now, also another computer's: the head would run into it. */
+  protected hasOtherWorkpiece(measured: string | undefined): boolean {
+    return measured !== undefined && !isMeasuredLast(measured, this.deviceInfo.snCode);
+  }
+
+  /** What is made in any other way takes the place of a curved workpiece that was measured. */
+  protected noteWorkpiece(measured: string | undefined): void {
+    const { snCode } = this.deviceInfo;
+    if (measured) noteJobOnMeasured(snCode, this.currentTask);
+    else forgetMeasured(snCode);
   }
 
   /** The folder of what the head goes round. */
   private framed = JOB_FOLDER;
+  /** The description of what the head goes round: the last job, when that is to be made once more. */
+  protected get framedManifest(): string {
+    const { againProcess, contexts, deviceInfo, taskManager } = this;
+    if (againProcess) return taskManager.getTask(deviceInfo.snCode).manifest;
+    return `${contexts.deviceContext.appDataPath}/${taskManager.tempTask.gcodeRoot}${this.framed}manifest.json`;
+  }
 
   /**
    * A refusal names the text that tells why. Whoever asks again meanwhile, perhaps on another canvas, means that one: the
@@ -153,9 +194,11 @@ export class JobBuilder extends ConnectedMachine {
       // An export may still read what is written anew here.
       if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.taskManager.tempTask.gcode]);
       const isCurve = mode === PROCESSING_MODE.CURVE_PROCESS;
-      if (isCurve && !(await isMeasuredLast(workpiece!.content as MeasuredSurface, this.deviceInfo.snCode)))
+      const measured = isCurve ? await digestOf(workpiece!.content as MeasuredSurface) : undefined;
+      if (measured && !isMeasuredLast(measured, this.deviceInfo.snCode))
         throw new JobRefused('v2_2.measure_surface_revolution');
-      const job = await writeJobFolder({ ...source, ...piece }, { ...manifest, params }, folder === FRAMING_FOLDER);
+      const description = { ...manifest, params: { ...params, ...(measured && { measured }) } };
+      const job = await writeJobFolder({ ...source, ...piece }, description, folder === FRAMING_FOLDER);
       // Beyond what was measured nobody knows where the workpiece is.
       if (isCurve && !isWithin(job.boundingRect, workpiece!.content.area))
         throw new JobRefused('v2_2.objects_outside_processing');

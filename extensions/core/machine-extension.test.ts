@@ -4,13 +4,17 @@ import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineExtension } from './machine-extension';
+import { digestOf, noteMeasured } from './surface/measuring';
 
 /** Files on their way to a machine in the network. */
 let transfers: { name: string; isStopped: boolean; arrive(): void }[];
 let commands: string[];
 let ext: MachineExtension;
 
-const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/', preparing: {} };
+const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/', manifest: '/job.json', preparing: {} };
+/** Descriptions of jobs, by their paths. */
+let manifests: Record<string, object> = {};
+const stored = new Map<string, string>();
 const contexts = {
   appContext: {
     indexedDBWrapper: { add: async () => {} },
@@ -21,7 +25,11 @@ const contexts = {
     appDataPath: '/data',
     commonEventNames: {},
     deviceService: {},
-    fs: { ensureDir: async () => {} },
+    fs: {
+      ensureDir: async () => {},
+      isExists: (path: string) => path in manifests,
+      readJSON: async (path: string) => manifests[path],
+    },
     fileHelper: { calculateMd5: async () => 'md5', exactWriteFile: async () => {}, removeFile: async () => {} },
     postMessageToMain: async () => {},
     uploadGcode: ({ url, onCancel }: { url: string; onCancel?: (stop: () => void) => void }) =>
@@ -67,9 +75,12 @@ const sendWhile = async (begin: () => Promise<string>) => {
   await sent.finally(() => start.mockRestore());
 };
 
-beforeAll(() => void vi.stubGlobal('EXTENSION_VERSION', '1.0.0'));
+beforeAll(() => {
+  vi.stubGlobal('EXTENSION_VERSION', '1.0.0');
+  vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key), setItem: stored.set.bind(stored) });
+});
 beforeEach(async () => {
-  [transfers, commands] = [[], []];
+  [transfers, commands, manifests] = [[], [], {}];
   const { Ext } = await import('../marlo');
   ext = new Ext(contexts);
   ext.deviceInfo = { connectIdentity: handle.connectIdentity };
@@ -176,6 +187,47 @@ it('steers the job that the machine’s own button begins when the next one was 
   say('START_PROCESS');
   await ext.cancelProcessing();
   expect(order).toHaveBeenLastCalledWith({ connectIdentity: handle.connectIdentity, taskId: 'job' }, 'stop');
+});
+
+it('begins no job where another computer has a hand in the machine, or has left something else', async () => {
+  const told: string[] = [];
+  const showMessage = ({ contentI18nKey }: { contentI18nKey: string }) => void told.push(contentI18nKey);
+  Object.assign(contexts.appContext, { showMessage });
+  ext.deviceInfo = { snCode: 'one' };
+  const say = (status: string, taskId: string) =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 0, time: 0 })}`);
+  const measure = async () => {
+    const surface = { points: [{ x: 0, y: 0, z: 7 }], area: { x: 0, y: 0, width: 9, height: 9 } };
+    await noteMeasured(surface, 'one', ext.lastJob);
+    manifests['/job.json'] = { params: { measured: await digestOf(surface) } };
+  };
+  /** What the other one does while the job is on its way. */
+  const sendBeside = async (other: () => void) => {
+    transfers = [];
+    const sent = ext.uploadGCode(
+      write => write(),
+      () => {},
+      {},
+    );
+    await vi.waitFor(() => expect(transfers).toHaveLength(1));
+    other();
+    transfers[0].arrive();
+    await sent;
+  };
+  await expect(sendBeside(() => say('FRAME_WORKING', 'frame'))).rejects.toThrow('CANCEL');
+  say('IDLE', 'frame');
+  await measure();
+  const makePiece = () => ['START_PROCESS', 'FINISH_PROCESS', 'IDLE'].forEach(status => say(status, 'theirs'));
+  await expect(sendBeside(makePiece)).rejects.toThrow('CANCEL');
+  expect(commands).not.toContain('start');
+  expect(told).toEqual(['device.process.in_walk_border_status', 'v2_2.measure_surface_revolution']);
+
+  await measure();
+  await sendBeside(() => say('IDLE', 'theirs'));
+  say('IDLE', 'job');
+  // The same once more.
+  await sendBeside(() => {});
+  expect(commands.filter(name => name === 'start')).toHaveLength(2);
 });
 
 it('takes the end of the last job for no end of the one that it begins', async () => {

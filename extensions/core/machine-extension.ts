@@ -3,7 +3,7 @@ import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
 import type { OrderName } from '@/protocol/machine-orders';
-import { PROCESSING_EVENT } from '@/protocol/processing';
+import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { Camera, whyNoPicture } from './camera';
 import { JobBuilder } from './job-builder';
@@ -107,10 +107,13 @@ export class MachineExtension extends JobBuilder {
       await onStart(write).finally(() => this.rowJobs.endSending());
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
-      await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
+      const task = this.taskManager.getTask(this.deviceInfo.snCode) as JobTask;
+      const measured = await this.readMeasured(task.manifest);
+      this.insistOnPlace(measured);
+      await this.beforeStart(task);
       sending.insist();
       this.rowJobs.begin(this.currentTask);
-      this.noteWorkpiece();
+      this.noteWorkpiece(measured);
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       try {
         await this.begin(this.currentTask);
@@ -151,6 +154,18 @@ export class MachineExtension extends JobBuilder {
 
   /** The machine has the job, and is told next to begin. */
   protected async beforeStart(_task: JobTask): Promise<void> {}
+
+  /**
+   * On its way to the machine a job may have spent minutes. Somebody at another computer has a hand there by now, while
+   * the way round their piece is shown, or has left something else where this one was measured.
+   */
+  private insistOnPlace(measured: string | undefined): void {
+    const isChanged = this.hasOtherWorkpiece(measured);
+    if (!isChanged && !this.isFraming) return;
+    this.warn(isChanged ? 'v2_2.measure_surface_revolution' : 'device.process.in_walk_border_status');
+    // The user knows why.
+    throw Object.assign(new Error(ERROR_MESSAGE.CANCEL), { code: -1 });
+  }
 
   /** The text that tells why the machine can't take a job now. */
   private whyBusy(): string | undefined {
@@ -209,6 +224,7 @@ export class MachineExtension extends JobBuilder {
       this.warn(refusal);
       throw Object.assign(new Error(refusal), { code: -1 });
     }
+    this.insistOnPlace(await this.readMeasured(this.framedManifest));
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
     const { connection } = this;

@@ -32,6 +32,8 @@ export interface JobParams extends ScanSettings {
   height?: number;
   /** Curved jobs: files of the surface or cylinder description, relative to the folder. */
   surfacePath?: string;
+  /** Which workpiece that was: the job isn't for any other one. */
+  measured?: string;
   cylJsonPath?: string;
   /** The highest position of the head. */
   z_max?: number;

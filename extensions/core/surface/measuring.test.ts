@@ -1,6 +1,16 @@
 import { expect, it, vi } from 'vitest';
 import type { MachineConnection } from '../connection';
-import { areaAround, forgetMeasured, gridOver, isMeasuredLast, noteMeasured, SurfaceMeasuring } from './measuring';
+import {
+  areaAround,
+  digestOf,
+  followJob,
+  forgetMeasured,
+  gridOver,
+  isMeasuredLast,
+  noteJobOnMeasured,
+  noteMeasured,
+  SurfaceMeasuring,
+} from './measuring';
 
 const answering = (answer: (x: number, y: number) => unknown) =>
   new SurfaceMeasuring(
@@ -37,15 +47,28 @@ it('takes only what a machine has measured last for the heights that it works on
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key), setItem: kept.set.bind(kept) });
   const surface = { points: [{ x: 0, y: 0, z: 7 }], area };
-  await noteMeasured(surface, 'one');
-  const answers = ['one', 'other', ''].map(snCode => isMeasuredLast(surface, snCode));
-  expect(await Promise.all(answers)).toEqual([true, false, true]);
   const next = { ...surface, points: [{ x: 0, y: 0, z: 8 }] };
-  expect(await isMeasuredLast(next, 'one')).toBe(false);
-  await noteMeasured(next, 'one');
-  expect(await Promise.all([surface, next].map(one => isMeasuredLast(one, 'one')))).toEqual([false, true]);
+  const [first, second] = await Promise.all([surface, next].map(digestOf));
+  await noteMeasured(surface, 'one', '');
+  expect(['one', 'other', ''].map(snCode => isMeasuredLast(first, snCode))).toEqual([true, false, true]);
+  expect(isMeasuredLast(second, 'one')).toBe(false);
+  await noteMeasured(next, 'one', 'before');
+  expect([first, second].map(one => isMeasuredLast(one, 'one'))).toEqual([false, true]);
+
+  // What is made of it leaves it there; another computer's job, or a night without power, may not.
+  followJob('one', 'before');
+  noteJobOnMeasured('one', 'own');
+  followJob('one', 'own');
+  followJob('other', 'theirs');
+  expect(isMeasuredLast(second, 'one')).toBe(true);
+  for (const job of ['theirs', '']) {
+    await noteMeasured(next, 'one', 'own');
+    followJob('one', job);
+    expect(isMeasuredLast(second, 'one')).toBe(false);
+  }
+  await noteMeasured(next, 'one', 'own');
   forgetMeasured('one');
-  expect(await isMeasuredLast(next, 'one')).toBe(false);
+  expect(isMeasuredLast(second, 'one')).toBe(false);
   vi.unstubAllGlobals();
 });
 

@@ -50,23 +50,31 @@ export function gridOver({ x, y, width, height }: Area, distance: number): [x: n
 
 const MEASURED_HERE = 'measuredSurfaces';
 
-async function digestOf({ points, area }: MeasuredSurface): Promise<string> {
+interface Measured {
+  digest: string;
+  /** What the machine has made last since, or before; empty when it knows of nothing. */
+  job: string;
+}
+
+/** Tells a workpiece from all others. */
+export async function digestOf({ points, area }: MeasuredSurface): Promise<string> {
   const text = JSON.stringify([points.map(({ x, y, z }) => [x, y, z]), area.x, area.y, area.width, area.height]);
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
   return [...new Uint8Array(digest)].map(byte => byte.toString(16).padStart(2, '0')).join('');
 }
 
 /** By the machine's serial number: what was measured there last. */
-const measuredHere = (): Record<string, string> => {
-  const known: unknown = JSON.parse(localStorage.getItem(MEASURED_HERE) ?? '{}');
-  // An earlier version kept a list, and didn't know on which machine.
-  return Array.isArray(known) ? {} : (known as Record<string, string>);
+const measuredHere = (): Record<string, Measured> => {
+  const known = JSON.parse(localStorage.getItem(MEASURED_HERE) ?? '{}') as Record<string, Measured>;
+  // Earlier versions didn't know what the machine has made, or on which one it was measured.
+  return Object.fromEntries(Object.entries(known).filter(([, { job }]) => typeof job === 'string'));
 };
-const keepMeasured = (known: Record<string, string>) => localStorage.setItem(MEASURED_HERE, JSON.stringify(known));
+const keepMeasured = (known: Record<string, Measured>) => localStorage.setItem(MEASURED_HERE, JSON.stringify(known));
 
-export async function noteMeasured(surface: MeasuredSurface, snCode: string): Promise<void> {
+/** `job`: what the machine has made last. */
+export async function noteMeasured(surface: MeasuredSurface, snCode: string, job: string): Promise<void> {
   const digest = await digestOf(surface);
-  keepMeasured({ ...measuredHere(), [snCode]: digest });
+  keepMeasured({ ...measuredHere(), [snCode]: { digest, job } });
 }
 
 /** The workpiece has made room for another one. */
@@ -75,15 +83,27 @@ export function forgetMeasured(snCode: string): void {
   if (measured) keepMeasured(others);
 }
 
+/** This job is made of the workpiece that was measured. */
+export function noteJobOnMeasured(snCode: string, job: string): void {
+  const known = measuredHere();
+  if (known[snCode]) keepMeasured({ ...known, [snCode]: { ...known[snCode], job } });
+}
+
+/** What the machine says that it has made last: another computer's job has another workpiece. */
+export function followJob(snCode: string, job: string): void {
+  const known = measuredHere()[snCode];
+  if (known && known.job !== job) forgetMeasured(snCode);
+}
+
 /**
  * Whether it may still lie there. Heights that a project brings from elsewhere or from another machine, or that undo or
  * another canvas brings back after something else was measured, say nothing of what lies there now, and the head would
  * run into it. A machine that isn't known yet gets no job.
  */
-export async function isMeasuredLast(surface: MeasuredSurface, snCode: string): Promise<boolean> {
-  const digest = await digestOf(surface);
+export function isMeasuredLast(digest: string, snCode: string): boolean {
   const measured = measuredHere();
-  return snCode ? measured[snCode] === digest : Object.values(measured).includes(digest);
+  const counting = snCode ? [measured[snCode]] : Object.values(measured);
+  return counting.some(known => known?.digest === digest);
 }
 
 /** Asks the machine for the height of the workpiece, point by point. */
