@@ -15,6 +15,7 @@ import { readFile, toFileName } from '../document/project-file';
 import { projectUpdateName } from '../document/rename-project';
 import { neighbours } from '../neighbours';
 import { useProjectState } from '../stores/project-state';
+import { tellTab } from '../tell-tab';
 import { fetchFile } from './fetch-file';
 import { hasElementOf } from './has-element-of';
 
@@ -61,6 +62,8 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
   await projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
   // What no file can be called is a name in My Space all the same.
   if (cloudProjectId) await useProjectStorage().handleUpdateProject({ id: projectId, name }, false);
+  // The file that it came from can be opened beside it: others may have changed that since.
+  else void tellTab({ id: projectId, url: '' });
   return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
 }
 

@@ -571,6 +571,10 @@ describe('after a crash', () => {
     expect(placesOf()).toEqual(places);
     expect(QCanvasManager.canvas!.getElementById('p')!.toJSON().dPath!.length).toBeGreaterThan(15_000);
     expect(useProjectStore().projectName).toBe('Plan_recovered');
+    // The file that it came from opens beside it.
+    expect(messages).toContainEqual(
+      expect.objectContaining({ event: 'UpdateTabInfo', data: { id: 'crashed', url: '' } }),
+    );
     expect(isProjectChanged()).toBe(true);
 
     expect(await useProjectStore().projectSave(true)).toBe(true);
