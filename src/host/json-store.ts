@@ -72,7 +72,7 @@ export class JsonStore<T = unknown> {
     try {
       if (this.isUnread) await this.readLate();
       await mkdir(dirname(this.file), { recursive: true });
-      await replaceFile(this.file, JSON.stringify(this.all()), 0o600);
+      await replaceFile(this.file, JSON.stringify(this.all()), { mode: 0o600 });
     } catch (error) {
       console.error('=> store not written', this.file, error);
       this.timer ??= setTimeout(() => void this.flush(), NEXT_TRY).unref();

@@ -9,6 +9,8 @@ export const TRANSFER_PROGRESS = 'TRANSFER_PROGRESS';
 /** Followed by a request's key: ends that download. */
 export const CANCEL_DOWNLOAD = 'cancel-download-';
 
+export const CHANGED_MEANWHILE = 'ECHANGED';
+
 type Bytes = Uint8Array<ArrayBuffer>;
 type Content = string | ArrayBuffer | ArrayBufferView;
 
@@ -27,6 +29,8 @@ export interface WriteOptions {
   encoding?: string;
   flag?: string;
   mode?: number;
+  /** Fails with CHANGED_MEANWHILE when somebody else has written there while this was on its way. */
+  keepsNewer?: boolean;
 }
 
 export interface PixelSize {
@@ -113,7 +117,7 @@ export interface HostOperations {
   /** Adds another file's content without the first and last bytes; fails when that file hasn't the given size. */
   append(path: string, from: string, part: AppendedPart): void;
   rename(from: string, to: string): void;
-  copy(from: string, to: string): void;
+  copy(from: string, to: string, options?: Pick<WriteOptions, 'keepsNewer'>): void;
   remove(path: string): void;
   unlink(path: string): void;
   ensureFolder(path: string): void;

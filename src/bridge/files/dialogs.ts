@@ -42,7 +42,7 @@ const save = async (path: string, data: FileContent, options: SaveOptions = {}):
   const content = await contentOf(data);
   const known = await usableTarget(path, options.saveAs);
   if (known) {
-    await host.write(known, content, writeOptions(options.write));
+    await host.write(known, content, { ...writeOptions(options.write), keepsNewer: true });
     return known;
   }
   // The system's dialog replaces the chosen file at once, so it gets the real content along.
@@ -65,8 +65,10 @@ const save = async (path: string, data: FileContent, options: SaveOptions = {}):
 
 const saveLargeFile = async (from: string, path: string, isAbsolute = false, options: SaveOptions = {}) => {
   const contentFile = absolute(from, isAbsolute);
-  const target = (await usableTarget(path, options.saveAs)) ?? (await saveDialog({ ...options.save, contentFile }));
-  await host.copy(contentFile, target);
+  const known = await usableTarget(path, options.saveAs);
+  const target = known ?? (await saveDialog({ ...options.save, contentFile }));
+  // The system's dialog has written there itself.
+  await host.copy(contentFile, target, { keepsNewer: known !== undefined });
   return target;
 };
 

@@ -1,7 +1,7 @@
 import { copyFile, cp, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { deletable } from './data-paths';
-import { replaceBy } from './replace-file';
+import { replaceBy, type ReplaceOptions } from './replace-file';
 
 export const remove = (path: string): Promise<void> =>
   rm(deletable(path), { recursive: true, force: true, maxRetries: 3 });
@@ -26,14 +26,15 @@ const flush = async (path: string) => {
 };
 
 /** A file or a folder with all it holds, over what is there. A file is replaced as a whole or not at all. */
-export const copy = async (from: string, to: string): Promise<void> => {
+export const copy = async (from: string, to: string, options?: ReplaceOptions): Promise<void> => {
   if (resolve(from) === resolve(to)) return;
   if ((await stat(from)).isDirectory()) return cp(from, to, { recursive: true, force: true });
   await mkdir(dirname(to), { recursive: true });
-  await replaceBy(to, async part => {
+  const fill = async (part: string) => {
     await copyFile(from, part);
     await flush(part);
-  });
+  };
+  await replaceBy(to, fill, options);
 };
 
 export const listDeep = async (folder: string): Promise<{ file: string; path: string }[]> => {

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import {
   chmodSync,
+  chownSync,
   lstatSync,
   mkdtempSync,
   readdirSync,
@@ -14,7 +15,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { replaceFile, replaceFileSync } from './replace-file';
+import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
+import { replaceBy, replaceFile, replaceFileSync } from './replace-file';
 
 let folder: string;
 beforeEach(() => {
@@ -22,8 +24,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-/** Runs a program that may write files of 100 KB at most, as on a disk that is nearly full. */
-const runWithLittleRoom = async (source: string): Promise<string> => {
+const buildProgram = async (source: string): Promise<string> => {
   const program = join(folder, 'program.mjs');
   await build({
     stdin: { contents: source, resolveDir: import.meta.dirname, loader: 'ts' },
@@ -34,6 +35,12 @@ const runWithLittleRoom = async (source: string): Promise<string> => {
     outfile: program,
     logLevel: 'silent',
   });
+  return program;
+};
+
+/** Runs a program that may write files of 100 KB at most, as on a disk that is nearly full. */
+const runWithLittleRoom = async (source: string): Promise<string> => {
+  const program = await buildProgram(source);
   const run = 'ulimit -f 100; exec "$0" "$1"';
   return execFileSync('bash', ['-c', run, process.execPath, program], { cwd: folder, encoding: 'utf8' });
 };
@@ -71,7 +78,7 @@ it.skipIf(process.platform === 'win32')('fails and keeps the old file when only 
 });
 
 it.each([
-  ['in time', replaceFile],
+  ['in time', (path: string, content: string, mode?: number) => replaceFile(path, content, { mode })],
   ['at once', replaceFileSync],
 ])('writes %s over the file that a link names, which stays as private as it was', async (_, replace) => {
   const [file, link] = [join(folder, 'file'), join(folder, 'link')];
@@ -83,6 +90,44 @@ it.each([
   expect(statSync(file).mode & 0o777).toBe(0o600);
   await replace(link, 'newer', 0o644);
   expect(statSync(file).mode & 0o777).toBe(0o644);
+});
+
+it.runIf(process.getuid?.() === 0)('leaves a shared file to the group that it belongs to', async () => {
+  const [ann, bob, group] = [1001, 1002, 2000];
+  const file = join(folder, 'design');
+  writeFileSync(file, 'old');
+  chownSync(folder, ann, group);
+  chmodSync(folder, 0o770);
+  const program = await buildProgram(`
+    import { replaceFile, replaceFileSync } from './replace-file';
+    process.setgroups([${group}]);
+    process.setgid(${bob});
+    process.setuid(${bob});
+    if (process.argv[2] === 'at once') replaceFileSync('design', 'new');
+    else await replaceFile('design', 'new');
+  `);
+  chmodSync(program, 0o644);
+  for (const way of ['in time', 'at once']) {
+    chownSync(file, ann, group);
+    chmodSync(file, 0o660);
+    execFileSync(process.execPath, [program, way], { cwd: folder });
+    const { uid, gid, mode } = statSync(file);
+    expect([uid, gid, mode & 0o777]).toEqual([bob, group, 0o660]);
+  }
+});
+
+it('keeps what another computer has written while a file was on its way', async () => {
+  const file = join(folder, 'design');
+  writeFileSync(file, 'old');
+  const write = (other: () => void, keepsNewer = true) =>
+    replaceBy(file, async part => (other(), writeFileSync(part, 'ours')), { keepsNewer });
+  const read = () => [readFileSync(file, 'utf8'), ...readdirSync(folder)];
+  await expect(write(() => writeFileSync(file, 'theirs'))).rejects.toMatchObject({ code: CHANGED_MEANWHILE });
+  expect(read()).toEqual(['theirs', 'design']);
+  await write(() => rmSync(file));
+  expect(read()).toEqual(['ours', 'design']);
+  await write(() => writeFileSync(file, 'theirs'), false);
+  expect(read()).toEqual(['ours', 'design']);
 });
 
 it('lets writers of one file take turns', async () => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { chmodSync, chownSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { chmod, chown, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
 
 /** Files that an end of the process would leave behind. */
 const unfinished = new Set<string>();
@@ -22,10 +23,12 @@ const attempt = (change: () => void): void => {
   try {
     change();
   } catch {
-    // Some disks know neither owners nor modes, and only an administrator gives a file away.
+    // Some disks know neither owners nor modes.
   }
 };
 const ignore = () => {};
+/** Only an administrator gives a file away; but whoever shares it by its group must not lose it. */
+const SAME_OWNER = -1;
 
 const turns = new Map<string, Promise<void>>();
 
@@ -37,24 +40,38 @@ const inTurn = async (path: string, work: () => Promise<void>): Promise<void> =>
   await turn.finally(() => turns.get(file) === ended && turns.delete(file));
 };
 
+export interface ReplaceOptions {
+  mode?: number;
+  keepsNewer?: boolean;
+}
+
+const stateOf = (file: string) => stat(file).catch(() => undefined);
+
 /**
  * Has a file written beside this one and puts it in its place, so that this one is replaced as a whole or stays as it
- * is. Owner and mode stay, and a link goes on naming its file. Whoever wants the same file meanwhile waits.
+ * is. Owner and mode stay, and a link goes on naming its file. Whoever wants the same file meanwhile waits. `keepsNewer`:
+ * this fails when another program or computer has written there meanwhile.
  */
 export const replaceBy = (
   path: string,
   fill: (part: string, mode: number | undefined) => Promise<void>,
-  mode?: number,
+  { mode, keepsNewer = false }: ReplaceOptions = {},
 ): Promise<void> =>
   inTurn(path, async () => {
     const file = await realpath(path).catch(() => path);
-    const old = await stat(file).catch(() => undefined);
+    const old = await stateOf(file);
     const wanted = mode ?? old?.mode;
     const part = partBeside(file);
     try {
       await fill(part, wanted);
-      if (old) await chown(part, old.uid, old.gid).catch(ignore);
+      if (old)
+        await chown(part, old.uid, old.gid)
+          .catch(() => chown(part, SAME_OWNER, old.gid))
+          .catch(ignore);
       if (wanted !== undefined) await chmod(part, wanted).catch(ignore);
+      const now = keepsNewer ? await stateOf(file) : undefined;
+      if (now && (now.size !== old?.size || now.mtimeMs !== old.mtimeMs))
+        throw Object.assign(new Error(`"${file}" has been changed meanwhile.`), { code: CHANGED_MEANWHILE });
       await rename(part, file);
     } catch (error) {
       await rm(part, { force: true });
@@ -65,8 +82,8 @@ export const replaceBy = (
   });
 
 /** When this settles, the disk has all of the content; when there is no room for it, this fails and the old file stays. */
-export const replaceFile = (path: string, content: string | Uint8Array, mode?: number): Promise<void> =>
-  replaceBy(path, (part, wanted) => writeFile(part, content, { mode: wanted, flush: true }), mode);
+export const replaceFile = (path: string, content: string | Uint8Array, options?: ReplaceOptions): Promise<void> =>
+  replaceBy(path, (part, wanted) => writeFile(part, content, { mode: wanted, flush: true }), options);
 
 /** The same for those who can't wait. */
 export const replaceFileSync = (path: string, content: string | Uint8Array, mode?: number): void => {
@@ -77,7 +94,7 @@ export const replaceFileSync = (path: string, content: string | Uint8Array, mode
   const part = partBeside(file);
   try {
     writeFileSync(part, content, { mode: wanted, flush: true });
-    if (old) attempt(() => chownSync(part, old.uid, old.gid));
+    if (old) for (const owner of [SAME_OWNER, old.uid]) attempt(() => chownSync(part, owner, old.gid));
     if (wanted !== undefined) attempt(() => chmodSync(part, wanted));
     renameSync(part, file);
   } catch (error) {

@@ -16,12 +16,12 @@ export const toBytes = (data: Content, encoding: string = 'utf8'): Buffer => {
 export const write = async (
   path: string,
   data: Content,
-  { encoding, flag, mode }: WriteOptions = {},
+  { encoding, flag, mode, keepsNewer }: WriteOptions = {},
 ): Promise<void> => {
   await mkdir(dirname(path), { recursive: true });
   const bytes = toBytes(data, encoding);
   if (flag && flag !== 'w') await writeFile(path, bytes, { flag, mode });
-  else await replaceFile(path, bytes, mode);
+  else await replaceFile(path, bytes, { mode, keepsNewer });
 };
 
 /** Adds what another file holds between its margins, when that file has the size that it should have. */

@@ -27,11 +27,16 @@ async function digestOf(file: string, before: State): Promise<string | undefined
   }
 }
 
-/** Called before the file is read, and after it is written. */
-export async function noteOwnFile(file: string): Promise<void> {
+/** Called before the file is read, and after so many bytes were written. */
+export async function noteOwnFile(file: string, written?: number): Promise<void> {
   seen = undefined;
   const now = await fs.stat(file).catch(() => undefined);
-  if (now) seen = { file, size: now.size, mtimeMs: now.mtimeMs, digest: digestOf(file, now) };
+  if (!now) return;
+  // Somebody else was there right after this page: nobody here knows what it holds.
+  const isOurs = written === undefined || written === now.size;
+  seen = isOurs
+    ? { file, size: now.size, mtimeMs: now.mtimeMs, digest: digestOf(file, now) }
+    : { file, size: written, mtimeMs: 0, digest: Promise.resolve(undefined) };
 }
 
 /** What stands in the way of writing the project into its own file again. */

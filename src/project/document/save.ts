@@ -5,6 +5,7 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
 import { PROJECT_STATUS } from '@/project/editor-constants';
+import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
 import { FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
@@ -214,7 +215,7 @@ async function save(saving: Saving): Promise<boolean> {
 
     const isCloudProject = Boolean(useCloudSyncQueueStore().cloudProjectId);
     const copyName = await handleUpdateProjectName(written, saveAs);
-    if (copyName === undefined) await noteOwnFile(written);
+    if (copyName === undefined) await noteOwnFile(written, size);
     logger.info('project saved', written);
     await remember(written, document, size, copyName);
     if (!isCloudProject) {
@@ -230,6 +231,11 @@ async function save(saving: Saving): Promise<boolean> {
     return saving.end(true);
   } catch (error) {
     logger.error('=> project save', error);
+    // Another computer was quicker, and the user decides.
+    if ((error as { code?: unknown } | undefined)?.code === CHANGED_MEANWHILE && !saving.isOutdated) {
+      saving.end(false);
+      return (await saveProject(saving.saveAs)) ?? false;
+    }
     if (!saving.isOutdated) tellFailure(whyNotSaved(error));
     return saving.end(false);
   }

@@ -14,6 +14,7 @@ import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
 import { IndexedDBWrapper } from '@/platform/shared-database';
+import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
 import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { readCopyState } from '@/recovery/unsaved-mark';
@@ -188,6 +189,16 @@ describe('saving and opening', () => {
     files.set('/home/other.kvx', 'of somebody else, too');
     expect(await save('no')).toBe(true);
     expect(readFile('/home/other.kvx').canvas[0].displays).toHaveLength(2);
+
+    // Another computer is quicker.
+    host.beforeWrite = file => {
+      if (file !== '/home/other.kvx') return;
+      host.beforeWrite = () => undefined;
+      files.set(file, 'of somebody quicker');
+      throw Object.assign(new Error('changed'), { code: CHANGED_MEANWHILE });
+    };
+    expect(await save('cancel')).toBe(false);
+    expect(files.get('/home/other.kvx')).toBe('of somebody quicker');
   });
 
   it('can be saved again when its question has gone without an answer', async () => {
