@@ -230,6 +230,21 @@ it('begins no job where another computer has a hand in the machine, or has left 
   expect(commands.filter(name => name === 'start')).toHaveLength(2);
 });
 
+it('begins no job when the computer has slept while that was on its way', async () => {
+  const now = vi.spyOn(Date, 'now');
+  const sent = ext.uploadGCode(
+    write => write(),
+    () => {},
+    {},
+  );
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  now.mockReturnValue(Date.now() + 600_000);
+  transfers[0].arrive();
+  await expect(sent).rejects.toThrow('slept');
+  now.mockRestore();
+  expect(commands).not.toContain('start');
+});
+
 it('takes the end of the last job for no end of the one that it begins', async () => {
   const say = (status: string, taskId: string) =>
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 1, time: 9 })}`);

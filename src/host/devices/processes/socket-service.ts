@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net';
 import WebSocket from 'ws';
 
 const OPEN_LIMIT = 3000;
@@ -12,12 +13,16 @@ class SocketTimeoutError extends Error {
 /** A machine's socket that notices when the machine falls silent. */
 export class SocketService {
   socket!: WebSocket;
+  private line?: Socket;
+  /** It was asked whether it is there, and hasn't answered yet. */
+  private isInDoubt = false;
   private stopPingPong = () => {};
 
   /** `prepare` gets the socket before anything can arrive. */
   async open(url: string, prepare?: (socket: WebSocket) => void): Promise<WebSocket> {
     const socket = new WebSocket(url, { maxPayload: 64 << 20 });
     this.socket = socket;
+    socket.once('upgrade', ({ socket: line }) => (this.line = line));
     prepare?.(socket);
     await new Promise<void>((resolve, reject) => {
       const timer = setTimeout(() => {
@@ -50,11 +55,13 @@ export class SocketService {
   setupPingPong({ timeout = 1500, interval = 1000 } = {}): () => void {
     let timer: NodeJS.Timeout | undefined;
     const ping = () => {
+      this.isInDoubt = true;
       this.send('ping');
       timer = setTimeout(() => this.close(OWN_CLOSE, 'Timeout not received pong active disconnect.'), timeout);
     };
     const onMessage = (data: WebSocket.RawData) => {
       if (data.toString().slice(HEADER) !== 'pong') return;
+      this.isInDoubt = false;
       clearTimeout(timer);
       timer = setTimeout(ping, interval);
     };
@@ -73,7 +80,10 @@ export class SocketService {
     const { socket } = this;
     if (!socket || socket.readyState === WebSocket.CLOSED) return;
     if (this.isOpen) {
-      socket.close(code, reason);
+      // The system would deliver what is still on its way once the network is back: a laser that was told to begin would
+      // light up minutes after everybody has given it up.
+      if (this.isInDoubt) this.line?.resetAndDestroy();
+      else socket.close(code, reason);
       this.closedWith = { code, reason };
     }
     socket.terminate();
