@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es';
 import { checkAndPreprocessDisplays } from '@/canvas/formats/migrate-canvases';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { ascending } from '@/canvas/grouping';
@@ -26,16 +27,27 @@ import { useFontStore } from '../stores/font-store';
 
 type PathsOfText = ReturnType<typeof convertTextToPaths>;
 
+/** A table writes another text into it for each piece: as outlines, all would have the same. */
+function isVariable(canvas: CanvasRecord[], { canvasIndex, text }: LostText): boolean {
+  const { varList } = (canvas[canvasIndex].batchData ?? {}) as { varList?: unknown };
+  return Array.isArray(varList) && varList.some(variable => variable?.id === text.id);
+}
+
+const fontsOf = (texts: LostText[]) => new Set(texts.map(({ fontAttrs }) => fontAttrs.fontFamily));
+
 async function replaceLostFonts(canvas: CanvasRecord[], lost: LostText[], canBecomePaths: boolean) {
-  const names = new Set(lost.map(({ fontAttrs }) => fontAttrs.fontFamily));
   const answer = canBecomePaths
-    ? await useFontStore().openLossFontsModal({ useLegacy: false, lossFonts: names })
+    ? await useFontStore().openLossFontsModal({ useLegacy: false, lossFonts: fontsOf(lost) })
     : LossFontProcessMode.REPLACE_FONT;
   if (answer === LossFontProcessMode.TO_PATHS) {
+    const [variables, others] = partition(lost, text => isVariable(canvas, text));
+    replaceTextLossFonts(variables, fontManager());
+    if (variables.length)
+      useFontStore().updateLossFontsVisible({ visible: true, lossFonts: fontsOf(variables), useLegacy: true });
     const isMask = ({ picture }: LostText) => Boolean(picture);
-    for (const { picture, text } of lost.filter(isMask)) picture!.mask = outlineTextMask(text) ?? text;
+    for (const { picture, text } of others.filter(isMask)) picture!.mask = outlineTextMask(text) ?? text;
     const converted = convertTextToPaths(
-      lost.filter(one => !isMask(one)),
+      others.filter(one => !isMask(one)),
       canvas,
       TextGlyphs,
       false,
@@ -60,7 +72,8 @@ export async function showCanvases(request: {
   QCanvasManager.id = canvasId;
   const found = checkAndPreprocessDisplays(canvas, fontManager(), TextGlyphs, DISPLAY_TYPE, version);
   const lost = found.lossFontTextInfos as LostText[];
-  const convertTextToPathsResults = lost.length ? await replaceLostFonts(canvas, lost, found.supportTextToPath) : [];
+  const canBecomePaths = found.supportTextToPath && !lost.every(text => isVariable(canvas, text));
+  const convertTextToPathsResults = lost.length ? await replaceLostFonts(canvas, lost, canBecomePaths) : [];
   await preloadTextGlyphsForCanvas(canvas, fontManager());
   if (version?.includes('beta') && found.hasBetaText)
     useMessageStore().pushMessage({
@@ -76,7 +89,7 @@ export async function showCanvases(request: {
     await neighbours.batchTemplate.setImportBatchData(canvas);
     forgetCanvasMember('batchData');
   }
-  if (lost.length && !found.supportTextToPath)
+  if (lost.length && !canBecomePaths)
     useFontStore().updateLossFontsVisible({ visible: true, lossFonts: found.lossFonts, useLegacy: true });
   const stored = canvas[0]?.extendInfo?.gridOptions as { color?: 'normal'; isShow?: boolean } | undefined;
   const editor = useEditorState();

@@ -397,8 +397,9 @@ describe('saving and opening', () => {
     const mask = { ...text('m', 1), charJSONs: [glyph, { ...glyph, offsetX: 8 }] };
     const photo = rectangle('low', { zOrder: 1, type: 'BITMAP', base64: '', originWidth: 50, originHeight: 50, mask });
     const welded = { ...text('w', 6), visibleState: false, visible: false, style: { ...style, isWeld: true } };
-    const displays = [welded, shape('top', 5), text('t2', 4), shape('mid', 3), text('t1', 2), photo];
-    files.set(FILE, JSON.stringify({ canvas: [{ id: 'c', displays }], version: '2.5.0' }));
+    const displays = [text('name', 7), welded, shape('top', 5), text('t2', 4), shape('mid', 3), text('t1', 2), photo];
+    const batchData = { varList: [{ id: 'name' }] };
+    files.set(FILE, JSON.stringify({ canvas: [{ id: 'c', displays, batchData }], version: '2.5.0' }));
     const opening = open();
     const fonts = await vi.waitUntil(() => useFontStore().lossFontsPromises.length && useFontStore(), 5000);
     const runTask = async () => ({ dPath: 'M10 20L15 20L15 29Z', fillRule: 'evenodd' });
@@ -406,7 +407,9 @@ describe('saving and opening', () => {
     fonts.updateLossFontsProcessMode('to-paths');
     fonts.confirmLossFontsModal();
     await opening;
-    const found = QCanvasManager.canvas!.exportCanvasProjectJSON().displays;
+    const [filled, ...found] = QCanvasManager.canvas!.exportCanvasProjectJSON().displays;
+    // A table writes other texts there.
+    expect(filled).toMatchObject({ id: 'name', type: 'TEXT' });
     expect(found.map(({ id, sourceId }) => sourceId ?? id)).toEqual(['w', 'top', 't2', 't2', 'mid', 't1', 't1', 'low']);
     expect(found[0]).toMatchObject({ fillRule: 'evenodd', x: 10, y: 20, width: 5, visibleState: false });
     expect(found[2].groupTag).toBe(found[3].groupTag);
