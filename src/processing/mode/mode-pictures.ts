@@ -48,7 +48,6 @@ const drawings: Record<string, readonly string[]> = {
     '<circle cx="44" cy="96" r="3" fill="#fff"/>',
     '<circle cx="146" cy="96" r="3" fill="#fff"/>',
     '<path d="M44 106H146" stroke="#d3d6da" stroke-width="3"/>',
-    '<path d="M150 62H172M165 56 172 62 165 68" stroke="#9a9da3" stroke-width="1.800" fill="none" stroke-linecap="round" stroke-linejoin="round"/>',
     laser(78),
   ],
   RELIEF_PROCESS: [
