@@ -153,6 +153,27 @@ it('keeps settings for other projects', async () => {
   await maker.show();
 });
 
+it('burns once on a conveyor, whatever was set, and as often as before on the flatbed', async () => {
+  const passes = async () => {
+    machine.head.record.clear();
+    await maker.start();
+    await maker.sees('Processing complete');
+    await maker.press('OK');
+    return machine.head.record.burnsAt(80, 50).length;
+  };
+  await maker.select(true);
+  await maker.setParameter('repeat', '3');
+  await maker.press('Laser flatbed');
+  await maker.press('Conveyor without feed');
+  await maker.project.waitForSelector('[data-name="repeat"] input:disabled');
+  expect(await maker.parameter('repeat')).toBe('1');
+  await maker.project.evaluate(() => ext.dataSource.setProcessDataValues('repeat', 3));
+  expect(await passes()).toBe(1);
+  await maker.press('Conveyor without feed');
+  await maker.press('Laser flatbed');
+  expect(await passes()).toBe(3);
+});
+
 it('turns round things by their diameter, and asks for it', async () => {
   await maker.select(false);
   await maker.press('Laser flatbed');

@@ -173,7 +173,7 @@ export class JobBuilder extends ConnectedMachine {
     const source: JobSource = {
       contexts,
       canvas,
-      records: copyOf(dataSource.getProcessingData()),
+      records: copyOf(Object.fromEntries(dataSource.currentDeviceData.displays)),
       recordFor: element => dataSource.setDefaultDisplayData(canvasId, element),
       processingModeData: copyOf(dataSource.currentDeviceModeData),
       layerOrder: [...(editorStore.layerOrder ?? [])],

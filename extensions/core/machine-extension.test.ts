@@ -324,7 +324,7 @@ it('lets machines of one page prepare their jobs one after the other', async () 
       canvasId: 'c',
       currentDeviceModeData: {},
       getDeviceFormValues: () => ({ mode: 'LASER_PLANE' }),
-      getProcessingData: () => ({ a: record }),
+      currentDeviceData: { displays: new Map([['a', record]]) },
     };
     const fs = { ensureDir: async () => {}, emptyDirSync: () => deeds.push(`begin ${power}`) };
     const exactWriteFile = async (path: string) => {

@@ -36,6 +36,8 @@ export interface ProcessingDataSource {
   readonly currentDeviceModeData: Values;
   /** The same without the mode, as they are stored. */
   readonly currentModeData: Values;
+  /** What a job is made of, within the limits of the mode. */
+  readonly currentDeviceData: { displays: Map<string, ElementParameters> };
   setDeviceFormValues(key: string, value: any, emitFormData?: boolean): void;
   setCanvasData(canvasId: string, data: unknown): void;
   removeCanvas(canvasId: string): void;

@@ -12,7 +12,13 @@ import {
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { ChangeNotice } from './change-notice';
 import { displayConfigOf } from './display-config';
-import { limitPasses, resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
+import {
+  hasOnePass,
+  limitPasses,
+  resetLaserConveyorFeederRepeat,
+  updateParameterRanges,
+  type RangeRule,
+} from './parameter-ranges';
 import {
   imageTypeOf,
   MATERIAL_DEVICE_KEYS,
@@ -158,7 +164,7 @@ export abstract class CanvasParameters extends ChangeNotice {
   /** What the job is built from. */
   get currentDeviceData(): StoredCanvasParameters {
     const { mode, displays = {} } = this.data[this.canvasId] ?? {};
-    if (mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER)
+    if (hasOnePass(mode))
       for (const record of Object.values(displays).flatMap(({ data }) => Object.values(data)))
         limitPasses(activeBlockOf(record));
     return this.deviceDataFormatter(this.canvasId);

@@ -48,7 +48,10 @@ type Block = Values & SettingAside<unknown>;
 
 const blocksOf = ({ parameter }: TypeParameters): Block[] => Object.values(parameter ?? {}).filter(Boolean);
 
-/** A conveyor can't go back over the material: one pass is all. What needs more gets it again in the next mode. */
+/** A conveyor can't go back over the material. */
+export const hasOnePass = (mode: unknown): boolean => mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER;
+
+/** What needs more passes gets them again in the next mode. */
 export function limitPasses(block: Block): void {
   if (Number(block.repeat) > 1) block[SET_ASIDE] = block.repeat;
   block.repeat = 1;
@@ -62,6 +65,6 @@ function freePasses(block: Block): void {
 }
 
 export function resetLaserConveyorFeederRepeat({ mode }: Values, { processingType, data }: ElementParameters): void {
-  if (mode !== PROCESSING_MODE.LASER_CONVEYOR_FEEDER) Object.values(data).flatMap(blocksOf).forEach(freePasses);
+  if (!hasOnePass(mode)) Object.values(data).flatMap(blocksOf).forEach(freePasses);
   else if (data[processingType]) blocksOf(data[processingType]).forEach(limitPasses);
 }
