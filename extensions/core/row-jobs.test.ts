@@ -27,6 +27,9 @@ beforeEach(() => {
       noted.push(`${templateId}: ${job.id}`);
       kept[templateId] = job;
     },
+    finishRowJob(jobId: string) {
+      for (const job of Object.values(kept)) job.isFinished ||= job.id === jobId;
+    },
     restartRows: () => (kept = {}),
   };
   const deviceContext = {
@@ -54,6 +57,14 @@ it('makes a piece once more without taking the next one for made, also when that
   send('again', { repeated: 'once more' });
   send('second');
   expect(noted).toEqual(['a: first', 'a: once more', 'a: again', 'b: second']);
+});
+
+it('keeps a piece made of which one more is called off', () => {
+  prepare('a');
+  send('first');
+  jobs.finish('first');
+  send('once more', { repeated: 'first' });
+  expect(jobs.takeNext()).toBe('b');
 });
 
 it('forgets which rows were passed over when they are mended, or all are made once more', () => {

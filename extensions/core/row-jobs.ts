@@ -137,7 +137,10 @@ export class RowJobs {
       // Whoever makes the same piece once more doesn't begin anew again.
       row.isRestart = false;
     }
-    if (templateId) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
+    this.read(canvasId);
+    // One more of a piece that is made already may be called off: the row stays made.
+    const isMade = this.state.rows.find(known => known.templateId === templateId)?.job?.isFinished;
+    if (templateId && !isMade) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
     this.follow(jobId);
     this.read(canvasId);
   }
