@@ -219,7 +219,7 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   expect(canvases.slice(1).flatMap(({ texts }) => texts)).toEqual(corrected);
 }, 300_000);
 
-it('puts a picture and a drawing exactly into their place, however it is turned, fitted and masked', async () => {
+it('puts a picture and a drawing as it is exactly into their place, however it is turned, fitted and masked', async () => {
   const worst = await maker.project.evaluate(async () => {
     const canvas = QCanvasManager.toolCanvas as any;
     const fill = (width: number, height: number) => {
@@ -227,13 +227,14 @@ it('puts a picture and a drawing exactly into their place, however it is turned,
       picture.getContext('2d')!.fillRect(0, 0, width, height);
       return picture.toDataURL();
     };
-    const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><path d="M10 10H40V30H10ZM40 20H80V35H40Z"/></svg>';
+    const drawing =
+      '<svg xmlns="http://www.w3.org/2000/svg"><path fill="#ff0000" fill-rule="evenodd" d="M10 10H40V30H10ZM40 20H80V35H40Z"/></svg>';
     const size = { width: 70, height: 25 };
     const shared = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
     const kinds = [
       { type: 'BITMAP', base64: fill(40, 30), originWidth: 40, originHeight: 30 },
       { type: 'BITMAP', base64: fill(40, 30), originWidth: 40, originHeight: 30, isMasked: true },
-      { type: 'RECT', width: 40, height: 30 },
+      { type: 'PATH', dPath: 'M0 0H40V30H0Z', fillRule: 'nonzero' },
     ];
     const cases = kinds.flatMap(kind =>
       [0, 30, 90].flatMap(angle =>
@@ -243,6 +244,7 @@ it('puts a picture and a drawing exactly into their place, however it is turned,
       ),
     );
     const errors: number[] = [];
+    const looks = new Set<string>();
     for (const { kind, angle, fitType, align } of cases) {
       const { isMasked, ...record } = kind as typeof kind & { isMasked?: boolean };
       canvas.importDisplayJSON([{ ...shared, ...record, id: 'a', x: 50, y: 60 }]);
@@ -268,6 +270,11 @@ it('puts a picture and a drawing exactly into their place, however it is turned,
         attr: { fitType, align },
       };
       const [answer] = await canvas.updateDynamicDisplay([entry]);
+
+      for (const id of isPicture ? [] : (Object.values(answer).flat() as string[])) {
+        const { fillRule, displayStyle } = canvas.getElementById(id);
+        looks.add(`${fillRule} ${displayStyle.fill.visible && displayStyle.fill.color.toString(16)}`);
+      }
 
       const scales = { fit: Math.min(width / 70, height / 25), fitWidth: width / 70, fitHeight: height / 25 };
       const scale = scales[fitType as 'fit'];
@@ -295,8 +302,9 @@ it('puts a picture and a drawing exactly into their place, however it is turned,
       errors.push(...found.map((value, i) => Math.abs(value - [left, top, left + w, top + h][i]!)));
       canvas.removeElements('all');
     }
-    return { count: cases.length, error: Math.max(...errors) };
+    return { count: cases.length, error: Math.max(...errors), looks: [...looks] };
   });
   expect(worst.count).toBe(180);
+  expect(worst.looks).toEqual(['evenodd ff0000']);
   expect(worst.error).toBeLessThan(1e-6);
 });

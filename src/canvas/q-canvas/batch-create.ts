@@ -4,7 +4,7 @@ import { rotateAboutPointMatrix } from '@/geometry/transforms';
 import { transformRect } from '@/geometry/points-and-rects';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
+import { DISPLAY_CONTAINER, DISPLAY_VIEW_TYPE, OPERATION_TYPE } from '../enums';
 import type { BitmapElement } from '../model/bitmap';
 import { loadPicture } from '../model/bitmap/image-loading';
 import { getMatrixWithin, isMirrored } from '../model/element-transform';
@@ -53,6 +53,14 @@ const PICTURE_SETTINGS = [
 
 const pick = (record: ElementRecord, keys: readonly string[]): ElementRecord =>
   Object.fromEntries(keys.filter(key => record[key] !== undefined).map(key => [key, record[key]]));
+
+/** Its holes are a drawing's own, and so are its colours, unless it is what a canvas has written of mere lines. */
+function pickBesideDrawing(record: ElementRecord, drawing: unknown): ElementRecord {
+  const hasOnlyLines = (drawing as Partial<Element>).querySelector?.(`[data-view-type=${DISPLAY_VIEW_TYPE.LASER}]`);
+  const own = hasOnlyLines ? ['fillRule'] : ['fillRule', 'fill', 'stroke'];
+  const kept = KEPT.filter(key => !own.includes(key));
+  return pick(record, kept);
+}
 
 const idsOf = (elements: readonly SceneElement[]) => elements.map(({ id }) => id);
 
@@ -256,13 +264,13 @@ export class BatchCreateMixin {
   ): Promise<SceneElement[]> {
     if (!sourceData) return [];
     const { groupBounds: box } = originAttr;
-    const kept = pick(originAttr, KEPT);
     let result: SceneElement[] = [];
-    if (type === 'BITMAP') result = await this.replacePicture([...elements], originAttr, kept, sourceData, attr);
+    if (type === 'BITMAP') result = await this.replacePicture([...elements], originAttr, sourceData, attr);
     else if (type === 'TEXT') result = this.replaceText([...elements], originAttr, sourceData, attr);
     else if (type === 'VECTOR') {
-      if (!isSvgSameId) delete kept.id;
       const { svg: source, imgSize } = sourceData;
+      const kept = pickBesideDrawing(originAttr, source);
+      if (!isSvgSameId) delete kept.id;
       const former = idsOf(elements);
       // The new drawing may take over the id, so the old one has to go first.
       const records = this.recordsOf(elements, { texture: true });
@@ -296,7 +304,6 @@ export class BatchCreateMixin {
     this: QCanvas,
     elements: SceneElement[],
     originAttr: ElementRecord,
-    kept: ElementRecord,
     { base64, imgSize }: ElementRecord,
     attr: FitOptions,
   ): Promise<SceneElement[]> {
@@ -311,8 +318,7 @@ export class BatchCreateMixin {
     const [added] = this.addDisplayToContainerByJSON(
       [
         {
-          ...kept,
-          ...pick(originAttr, PICTURE_SETTINGS),
+          ...pick(originAttr, [...KEPT, ...PICTURE_SETTINGS]),
           type: DISPLAY_TYPE.BITMAP,
           base64,
           x: box.x,
