@@ -129,8 +129,15 @@ function writeText(rows: readonly string[][], random: Random): Buffer {
   return Buffer.from(rows.map(row => row.map(write).join(separator)).join(random.pick(['\n', '\r\n'])));
 }
 
+/** With notes beside it, heads on each page, and blanks that fill a column. */
+function writeAsPeopleDo(heads: string[], rows: readonly string[][], random: Random): string[][] {
+  const notes = [[...heads.map(() => ''), 'as of May'], ...(heads.length > 1 ? [heads] : [])];
+  const fill = (cell: string) => cell && cell + random.pick(['', '', '   ']);
+  return [heads, ...rows.flatMap(row => [...(random.chance(0.2) ? [random.pick(notes)] : []), row.map(fill)])];
+}
+
 async function pack(design: Design, rows: readonly string[][], random: Random): Promise<string> {
-  const table = [namesOf(design), ...rows];
+  const table = writeAsPeopleDo(namesOf(design), rows, random);
   const files: Packed = random.chance() ? { 'table.xlsx': sheet(table) } : { 'table.csv': writeText(table, random) };
   for (const [i, photo] of photos.entries()) files[`photo ${i}.png`] = Buffer.from(photo.split(',')[1], 'base64');
   const path = join(folder, `${random.seed}.zip`);

@@ -27,14 +27,19 @@ export const endingOf = (name: string): string => /\.([^.]*)$/.exec(plainName(na
 export const isLeftover = (path: string): boolean =>
   path.includes('__MACOSX/') || /^(\._|~\$|\.~)|\.~/.test(fileNameOf(path));
 
+const stemOf = (name: string): string => name.slice(0, name.lastIndexOf('.'));
+
 /**
  * The file that a cell names, with its ending or without. Endings count in the given order. Only when no file has just
- * that name, the one that begins with it, as a word of its own.
+ * that name, the one that begins with it, as a word of its own. One of several, or one that another cell names, would show
+ * somebody else.
  */
 export function findFile<File extends { names: readonly string[] }>(
   files: readonly File[],
   wanted: string,
   endings: readonly string[],
+  /** Plain names, of all cells of the column. */
+  named: ReadonlySet<string> = new Set(),
 ): File | undefined {
   const name = plainName(wanted);
   if (!name) return undefined;
@@ -45,7 +50,12 @@ export function findFile<File extends { names: readonly string[] }>(
     }),
   );
   const find = (fits: (known: string) => boolean) => candidates.find(({ own }) => own.some(fits))?.file;
-  const stem = (known: string) => known.slice(0, known.lastIndexOf('.'));
+  const exact = find(known => known === name) ?? find(known => stemOf(known) === name);
+  if (exact) return exact;
   const beginsSo = (known: string) => known.startsWith(name) && !/^[\p{L}\p{N}]/u.test(known.slice(name.length));
-  return find(known => known === name) ?? find(known => stem(known) === name) ?? find(beginsSo);
+  const alike = candidates.flatMap(({ file, own }) => {
+    const known = own.find(beginsSo);
+    return known && !named.has(known) && !named.has(stemOf(known)) ? { file, stem: stemOf(known) } : [];
+  });
+  return alike.every(({ stem }) => stem === alike[0].stem) ? alike[0]?.file : undefined;
 }

@@ -16,9 +16,13 @@ it.each([
   ['anna', ['annabel.jpg'], undefined],
   ['anna', ['anna.svg'], undefined],
   ['', ['a.png'], undefined],
+  // Those of others.
+  ['anna', ['anna-lena.jpg'], undefined],
+  ['anna', ['anna-lena.jpg', 'anna portrait.jpg'], 'anna portrait.jpg'],
+  ['müller', ['müller peter.jpg', 'müller paul.jpg'], undefined],
 ])('finds for the cell “%s” among %j the file %s', (cell, paths, found) => {
   const files = paths.map(path => ({ names: [path] }));
-  expect(findFile(files, cell, PICTURES)?.names[0]).toBe(found);
+  expect(findFile(files, cell, PICTURES, new Set([cell, 'anna-lena']))?.names[0]).toBe(found);
 });
 
 it('reads names that old programs have packed, and passes over what isn’t the user’s', () => {
@@ -198,6 +202,37 @@ it.each([
   const book = utils.book_new(utils.aoa_to_sheet([['Number'], [{ t: 'n', v, z }]]));
   const file = new Blob([write(book, { type: 'array', bookType: 'xlsx' }) as ArrayBuffer]);
   expect(await read(file, 'xlsx', ['Number'], locale)).toEqual([[shown]]);
+});
+
+it('reads a list as people see it: merged cells, notes beside it, heads on each page, blanks that fill a column', async () => {
+  const heads = ['Room', 'View'];
+  const rows = [
+    ['Rooms of the hotel'],
+    heads,
+    ['007', 'Lake', 'all day'],
+    ['008'],
+    [],
+    ['', '', 'closed'],
+    ['009'],
+    heads,
+    ['010 ', ' Hills  \nand trees '],
+    ['', '', 'as of May'],
+  ];
+  const sheet = utils.aoa_to_sheet(rows);
+  const merge = (top: number, bottom: number, column: number) => ({
+    s: { r: top, c: column },
+    e: { r: bottom, c: column },
+  });
+  sheet['!merges'] = [{ s: { r: 0, c: 0 }, e: { r: 0, c: 2 } }, merge(2, 6, 1), merge(8, 9, 1)];
+  for (const bookType of ['xlsx', 'biff8'] as const) {
+    const file = new Blob([write(utils.book_new(sheet), { type: 'array', bookType }) as ArrayBuffer]);
+    expect(await read(file, 'xlsx', heads)).toEqual([
+      ['007', 'Lake'],
+      ['008', 'Lake'],
+      ['009', 'Lake'],
+      ['010', 'Hills\nand trees'],
+    ]);
+  }
 });
 
 it('takes the columns of the variables and no others', () => {

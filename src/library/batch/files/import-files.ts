@@ -9,7 +9,7 @@ import { localization } from '@/texts';
 import { measureContent, toContent, type Content, type Size } from '../data/contents';
 import { createCell, hasFile, withContent, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
 import { ETableRowOrigin, varSourceType } from '../names';
-import { endingOf, findFile, fileNameOf } from './file-names';
+import { endingOf, findFile, fileNameOf, plainName } from './file-names';
 import { openArchive, openFolder, type CollectedFile, type FileCollection } from './packed-files';
 import { findBody, readSheet } from './read-sheet';
 
@@ -139,9 +139,10 @@ async function readTable(
   const body = findBody(await readSheet(content, endingOf(nameOf(sheet)), { names, locale: userLocale() }), names);
   const rows = body.slice(0, maxRow);
 
-  const fileOf = (variable: BatchVariable, text: string) =>
-    hasFile(variable.type) ? findFile(files, text, ENDINGS[variable.type]) : undefined;
-  const named = rows.flatMap(row => row.flatMap((text, i) => fileOf(variables[i], text) ?? []));
+  const namedIn = variables.map((_, i) => new Set(body.map(row => plainName(row[i]))));
+  const fileOf = (text: string, i: number) =>
+    hasFile(variables[i].type) ? findFile(files, text, ENDINGS[variables[i].type], namedIn[i]) : undefined;
+  const named = rows.flatMap(row => row.flatMap((text, i) => fileOf(text, i) ?? []));
   const needsFiles = rows.some(row => row.some((text, i) => text.trim() && hasFile(variables[i].type)));
   if (
     needsFiles &&
@@ -155,17 +156,18 @@ async function readTable(
   const contents = await readFiles(collection, named);
 
   let missing = 0;
-  const fill = (variable: BatchVariable, text: string): BatchCell => {
+  const fill = (text: string, i: number): BatchCell => {
+    const variable = variables[i];
     const cell = createCell(variable);
     if (!hasFile(variable.type)) return { ...cell, value: text };
-    const file = fileOf(variable, text);
+    const file = fileOf(text, i);
     const read = file && contents.get(file);
     if (!read && text.trim()) missing++;
     return read ? withContent(cell, read.content, read.size) : cell;
   };
   const table: BatchTable = new Map(
     rows.map((row, order) => {
-      const data = row.map((text, index) => fill(variables[index], text));
+      const data = row.map(fill);
       return [crypto.randomUUID(), { order, data, origin: ETableRowOrigin.import }];
     }),
   );

@@ -44,6 +44,25 @@ function toRows(sheet: WorkSheet | undefined, { utils }: typeof Sheets): string[
     .filter(row => row.some(cell => cell.trim() !== ''));
 }
 
+/**
+ * What is merged over several rows holds for each of them that has something of its own in these columns, the first ones
+ * of the sheet.
+ */
+function repeatMerged(sheet: WorkSheet, columns: number, { utils }: typeof Sheets): void {
+  const first = utils.decode_range(sheet['!ref'] ?? 'A1').s.c;
+  const ends = new Map(sheet['!merges']?.map(({ s, e }) => [`${s.r} ${s.c}`, e.r]));
+  const above: { cell?: CellObject; end: number }[] = [];
+  for (const [row, cells] of Object.entries((sheet['!data'] ?? []) as CellObject[][])) {
+    const hasText = cells.slice(first, first + columns).some(cell => cell?.w?.trim());
+    for (let column = first; column < first + columns; column++) {
+      const end = ends.get(`${row} ${column}`);
+      if (end !== undefined) above[column] = { cell: cells[column], end };
+      const { cell, end: last } = above[column] ?? { end: -1 };
+      if (cell && hasText && Number(row) <= last) cells[column] = cell;
+    }
+  }
+}
+
 /** The head tells what stands between columns: texts may hold anything. */
 function readText(text: string, names: readonly string[], sheets: typeof Sheets): string[][] {
   let rows: string[][] = [];
@@ -71,16 +90,23 @@ export async function readSheet(file: Blob, ending: string, { names, locale }: S
   const reader = { numfmt, locale, is1904: Workbook?.WBProps?.date1904 };
   for (const row of Object.values((sheet?.['!data'] ?? []) as CellObject[][]))
     for (const cell of Object.values(row)) cell.w = showCell(cell, reader);
+  if (sheet) repeatMerged(sheet, names.length, sheets);
   return toRows(sheet, sheets);
 }
 
-/** The rows below the heads. */
+/** Without the blanks around it, which nobody sees: programs fill their columns with them. */
+const trimCell = (text = ''): string => text.trim().replaceAll(/[^\S\n]+$/gm, '');
+
+/** The rows below the heads. Lists have notes beside them, and repeat their heads on each page: these are no rows. */
 export function findBody(rows: readonly string[][], names: readonly string[]): string[][] {
   const head = findHead(rows, names);
   if (head < 0) throw new Error('header content error');
-  // A stray space is nothing that could be seen on a piece.
-  const textOf = (cell = '') => cell.trim() && cell;
-  const body = rows.slice(head + 1).map(row => names.map((_, index) => textOf(row[index])));
+  const isHead = (row: readonly string[]) =>
+    names.length > 1 && names.every((name, index) => plainName(name) === plainName(row[index]));
+  const body = rows
+    .slice(head + 1)
+    .map(row => names.map((_, index) => trimCell(row[index])))
+    .filter(row => row.some(Boolean) && !isHead(row));
   if (!body.length) throw new Error('body content error');
   return body;
 }
