@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -266,6 +275,15 @@ describe('start and end', () => {
     const pids = await app.processes();
     app.host.kill('SIGKILL');
     await waitFor(() => !pids.some(isRunning), 'the end of all processes');
+  });
+
+  it('starts with a folder that was copied from another computer after a crash', async () => {
+    const profile = join(folder, 'qarro-loomwork/browser');
+    rmSync(join(profile, 'in-use'));
+    rmSync(join(profile, 'SingletonLock'), { force: true });
+    symlinkSync('another-computer-4711', join(profile, 'SingletonLock'));
+    const app = await start();
+    await app.launched();
   });
 
   it('ends quietly when nobody reads its output any more', async () => {

@@ -117,12 +117,15 @@ export class AppManager {
     this.winManager = new WindowManager(this.store, this.shell, this.server, this.isHeadless);
     console.log('=> app ready', sinceStart());
 
-    const tasks = await Promise.allSettled([
-      startReporting(),
-      this.clearUserCacheData(),
-      ...resourceUpdates.map(update => update()),
-    ]);
-    console.log('=> app setup done.', tasks);
+    // The data may be another computer's, which works with it.
+    if (!this.browser.startFailure) {
+      const tasks = await Promise.allSettled([
+        startReporting(),
+        this.clearUserCacheData(),
+        ...resourceUpdates.map(update => update()),
+      ]);
+      console.log('=> app setup done.', tasks);
+    }
     await this.start();
     void checkPageStorage();
     console.log('=> frame ready', sinceStart());

@@ -7,9 +7,9 @@ import { paths } from './paths';
 import { dropScriptNotes } from './shell/drop-script-notes';
 import { findBrowser } from './shell/find-browser';
 import { launchBrowser, type RunningBrowser } from './shell/launch-browser';
-import { profileIsFree } from './shell/profile-is-free';
+import { profileIsFree, showLife } from './shell/profile-is-free';
 import { hasSwitch, switchValue } from './start-arguments';
-import { tryToKeepData } from './start-failure';
+import { findStartFailure } from './start-failure';
 import { toSize } from './views/bounds';
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
@@ -58,9 +58,9 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
   const socket = new PageSocket();
   const port = await socket.listen();
   const size = toSize(new JsonStore(settingsFile).get('lastMainSize')) ?? { width: 1440, height: 900 };
-  const startFailure = tryToKeepData();
-  const profile = startFailure ? passingProfile() : `${paths.userData}/browser`;
-  await profileIsFree(profile);
+  const lasting = `${paths.userData}/browser`;
+  const startFailure = (await findStartFailure()) ?? (await profileIsFree(lasting).catch((error: unknown) => error));
+  const profile = startFailure ? passingProfile() : lasting;
   await dropScriptNotes(profile);
   const browser = launchBrowser({
     executable,
@@ -71,5 +71,6 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
     remoteDebuggingPort: switchValue('--remote-debugging-port'),
     size,
   });
+  if (!startFailure) void showLife(profile);
   return { executable, socket, size, startFailure, ...browser };
 }

@@ -1,5 +1,7 @@
 import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { isSilence } from '@/protocol/silent-drives';
 import { paths } from './paths';
 
 const reasons: Record<string, string> = {
@@ -15,7 +17,7 @@ const reasons: Record<string, string> = {
 /** What the user is told when Loomwork can't start; where the folder of its data is the reason, this is named. */
 export const describeStartFailure = (error: unknown): string => {
   const { code = '', message = String(error) } = error as NodeJS.ErrnoException;
-  const reason = reasons[code];
+  const reason = reasons[code] ?? (isSilence(error) ? 'the drive doesn’t answer' : undefined);
   return reason ? `Loomwork keeps its data in ${paths.appData}, but ${reason}.` : message;
 };
 
@@ -29,8 +31,7 @@ const keepPrivate = (folder: string) => {
   }
 };
 
-/** The error of whoever would write into the folder that holds the settings; nothing when all is well. */
-export const tryToKeepData = (): unknown => {
+const tryToKeepData = (): unknown => {
   const trial = join(paths.userData, `.trial-${process.pid}`);
   try {
     for (const folder of [paths.userData, paths.data]) keepPrivate(folder);
@@ -44,5 +45,18 @@ export const tryToKeepData = (): unknown => {
     } catch {
       // Nothing was written, then.
     }
+  }
+};
+
+const PATIENCE = 5000;
+
+/**
+ * The error of whoever would write into the folder that holds the settings; nothing when all is well. A network drive may
+ * be away for a moment.
+ */
+export const findStartFailure = async (): Promise<unknown> => {
+  for (const end = performance.now() + PATIENCE; ; await pause(100)) {
+    const failure = tryToKeepData();
+    if (!isSilence(failure) || performance.now() > end) return failure;
   }
 };
