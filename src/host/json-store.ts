@@ -1,6 +1,7 @@
 import { readFileSync, renameSync } from 'node:fs';
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { isMissing } from './files/exists';
 import { replaceFile } from './files/replace-file';
 
 const SAVE_DELAY = 50;
@@ -8,8 +9,6 @@ const SAVE_DELAY = 50;
 const NEXT_TRY = 10_000;
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? '';
-/** There is no such file. */
-const isMissing = (error: unknown) => ['ENOENT', 'ENOTDIR'].includes(codeOf(error));
 
 /** Nothing where a file is damaged. */
 function parse(text: string): object | undefined {

@@ -7,10 +7,12 @@ const [folder] = process.argv.slice(2);
 /** The system sends no question that is longer. */
 const LONGEST = (1 << 17) + 4096;
 const HEADER = 16;
-const [ENOENT, EEXIST, ENOTEMPTY, ENOSPC, EROFS, ENOSYS] = [2, 17, 39, 28, 30, 38];
-const [FOLDER, FILE] = [0o040755, 0o100644];
+const [ENOENT, EIO, EBUSY, EEXIST, ENOTEMPTY, ENOSPC, EROFS, ENOSYS] = [2, 5, 16, 17, 39, 28, 30, 38];
+const [FOLDER, FILE, LINK] = [0o040755, 0o100644, 0o120777];
 const FULL = new Set([9, 16, 35, 43]);
-const CHANGES = new Set([4, 8, 9, 10, 11, 12, 16, 35, 43, 45]);
+/** A new name for a file. */
+const MOVES = new Set([12, 45]);
+const CHANGES = new Set([4, 6, 8, 9, 10, 11, 12, 16, 35, 43, 45]);
 /** The system expects no answer to these. */
 const UNANSWERED = new Set([2, 36, 42]);
 
@@ -87,6 +89,14 @@ const answers = {
     if (valid & 8) resize(node, Number(body.readBigUInt64LE(16)));
     return facts(node);
   },
+  5: node => node.content,
+  6(parent, body) {
+    const [name, target] = textsIn(body);
+    const node = make(parent, name, LINK);
+    node.content = Buffer.from(target);
+    node.size = node.content.length;
+    return entry(node);
+  },
   9: (parent, body) => entry(make(parent, textsIn(body.subarray(8))[0], FOLDER)),
   10: (parent, body) => void (find(parent, textsIn(body)[0]), parent.names.delete(textsIn(body)[0])),
   11(parent, body) {
@@ -154,7 +164,7 @@ const answers = {
   45: (parent, body) => move(parent, body, 16),
 };
 
-/** How the drive feels: "well", "silent", "full", "read-only", or how many milliseconds it thinks before each answer. */
+/** How the drive feels: "well", "silent", "full", "read-only", "locked" (nothing gets another name), "away", or how many milliseconds it thinks before each answer. */
 let mood = 'well';
 let waiting = [];
 
@@ -167,6 +177,8 @@ const answer = question => {
   try {
     if (mood === 'full' && FULL.has(operation)) throw new Refusal(ENOSPC);
     if (mood === 'read-only' && CHANGES.has(operation)) throw new Refusal(EROFS);
+    if (mood === 'away') throw new Refusal(EIO);
+    if (mood === 'locked' && MOVES.has(operation)) throw new Refusal(EBUSY);
     if (!answers[operation]) throw new Refusal(ENOSYS);
     content = answers[operation](nodes.get(question.readBigUInt64LE(16)), question.subarray(40));
   } catch (refusal) {

@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 import { PendingRequests } from '../../src/protocol/correlation';
 
 /** A number makes each answer so many milliseconds late. */
-export type Mood = 'well' | 'silent' | 'full' | 'read-only' | number;
+export type Mood = 'well' | 'silent' | 'full' | 'read-only' | 'locked' | 'away' | number;
 
 /** Linux shows a drive that a program makes up to administrators, and to everybody below `unshare -Urm`. */
 export const canMount = process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/dev/fuse');

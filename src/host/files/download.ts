@@ -1,10 +1,11 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { get as getHttp, type IncomingMessage } from 'node:http';
 import { get as getHttps } from 'node:https';
 import { dirname } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { renameWhenFree } from './rename-when-free';
 
 export interface Progress {
   loaded: number;
@@ -76,7 +77,7 @@ const transfer = async (url: string, path: string, task: Running, way: Way): Pro
     });
     await pipeline(response, count, createWriteStream(part, { flush: true }), { signal: task.abort.signal });
     if (total && loaded !== total) throw new Error(`Only ${loaded} of ${total} bytes arrived.`);
-    await rename(part, path);
+    await renameWhenFree(part, path);
     console.log('end download file', url);
     return path;
   } catch (error) {

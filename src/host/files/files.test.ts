@@ -15,6 +15,7 @@ import type { AddressInfo } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { canMount, LyingDrive } from '../../../tests/helpers/lying-drive';
 import { unzip, zip } from './archives';
 import { dataPath, deletable, setDataFolder } from './data-paths';
 import { cancelDownload, fileHelper } from './file-helper';
@@ -64,6 +65,20 @@ describe('writing', () => {
     await write(path, ' three', { flag: 'a' });
     expect(text(path)).toBe('two three');
     expect(readdirSync(dirname(path))).toEqual(['a.txt']);
+  });
+
+  it.runIf(canMount)('waits for whoever keeps a file for a moment', async () => {
+    const drive = await LyingDrive.plugIn();
+    const path = join(drive.folder, 'a.txt');
+    await drive.put({ 'a.txt': 'old' });
+    await drive.feel('locked');
+    const writing = write(path, 'new');
+    await new Promise(done => setTimeout(done, 200));
+    expect(text(path)).toBe('old');
+    await drive.feel('well');
+    await writing;
+    expect(text(path)).toBe('new');
+    await drive.pull();
   });
 
   it('copies over the file that a link names, which stays as private as it was', async () => {

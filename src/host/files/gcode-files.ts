@@ -1,7 +1,8 @@
 import { createReadStream, createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { renameWhenFree } from './rename-when-free';
 
 const LINE_FEED = 10;
 
@@ -35,7 +36,7 @@ export const combineFiles = async (files: string[], output: string): Promise<voi
   };
   try {
     await pipeline(joined, createWriteStream(part));
-    await rename(part, output);
+    await renameWhenFree(part, output);
   } catch (error) {
     console.error('combine error: ', error);
     await rm(part, { force: true });
@@ -53,7 +54,7 @@ export const wrapFile = async (head: string, path: string, tail: string): Promis
   };
   try {
     await pipeline(whole, createWriteStream(temporary));
-    await rename(temporary, path);
+    await renameWhenFree(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;

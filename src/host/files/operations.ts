@@ -1,13 +1,13 @@
 import { execFile } from 'node:child_process';
-import { access, mkdir, open, readFile, readdir, realpath, rename, stat, unlink } from 'node:fs/promises';
+import { mkdir, open, readFile, readdir, realpath, stat, unlink } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { TRANSFER_PROGRESS, type HostOperations } from '@/protocol/file-requests';
-import { isSilence } from '@/protocol/silent-drives';
 import { paths } from '../paths';
 import type { RequestContext } from '../request-server';
 import { listTar, packTar, unpackTar, unpackTarGz, unzip, zip } from './archives';
 import { dataPath } from './data-paths';
 import { checkDriver, installDriver, listSerialDevices } from './drivers';
+import { exists } from './exists';
 import { cancelDownload, cancellable, fileHelper } from './file-helper';
 import { copy, emptyFolder, listDeep, remove } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
@@ -16,6 +16,7 @@ import { composeImages, copyResized, cropImage, imageSize, savePixels, zoomImage
 import { packageLogs } from './log-package';
 import { optimizeImage } from './optimize-image';
 import { optimizeSvg } from './optimize-svg';
+import { renameWhenFree } from './rename-when-free';
 import { diskInfo, fontPaths, systemInfo } from './system';
 import { downloadVerified } from './verified-download';
 import { append, write } from './write-file';
@@ -57,14 +58,7 @@ const showInFileManager = (path: string) =>
 
 /** What pages may ask for, by name; the asking page hears how a transfer goes. */
 export const operationsFor = (context: RequestContext): Operations => ({
-  exists: path =>
-    access(path).then(
-      () => true,
-      error => {
-        if (isSilence(error)) throw error;
-        return false;
-      },
-    ),
+  exists,
   realPath: path => realpath(path).catch(() => resolve(path)),
   stat: async path => {
     const status = await stat(path);
@@ -91,7 +85,7 @@ export const operationsFor = (context: RequestContext): Operations => ({
   append,
   rename: async (from, to) => {
     await mkdir(dirname(to), { recursive: true });
-    await rename(from, to);
+    await renameWhenFree(from, to);
   },
   copy,
   remove,

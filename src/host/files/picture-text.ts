@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { renameWhenFree } from './rename-when-free';
 
 async function* toJson(type: string, chunks: AsyncIterable<Buffer>): AsyncGenerator<string> {
   yield `"data:${type};base64,`;
@@ -24,7 +25,7 @@ export async function writePictureText(path: string, type: string, picture: Asyn
   const part = `${path}.${randomUUID()}`;
   try {
     await pipeline(toJson(type, picture), createWriteStream(part));
-    await rename(part, path);
+    await renameWhenFree(part, path);
   } catch (error) {
     await rm(part, { force: true });
     throw error;

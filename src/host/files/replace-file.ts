@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { chmodSync, chownSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { chmod, chown, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, chown, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
+import { renameWhenFree } from './rename-when-free';
 
 /** Files that an end of the process would leave behind. */
 const unfinished = new Set<string>();
@@ -69,10 +70,11 @@ export const replaceBy = (
           .catch(() => chown(part, SAME_OWNER, old.gid))
           .catch(ignore);
       if (wanted !== undefined) await chmod(part, wanted).catch(ignore);
-      const now = keepsNewer ? await stateOf(file) : undefined;
-      if (now && (now.size !== old?.size || now.mtimeMs !== old.mtimeMs))
-        throw Object.assign(new Error(`"${file}" has been changed meanwhile.`), { code: CHANGED_MEANWHILE });
-      await rename(part, file);
+      await renameWhenFree(part, file, async () => {
+        const now = keepsNewer ? await stateOf(file) : undefined;
+        if (now && (now.size !== old?.size || now.mtimeMs !== old.mtimeMs))
+          throw Object.assign(new Error(`"${file}" has been changed meanwhile.`), { code: CHANGED_MEANWHILE });
+      });
     } catch (error) {
       await rm(part, { force: true });
       throw error;

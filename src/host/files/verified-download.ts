@@ -1,8 +1,9 @@
-import { rename, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { isSafeAddress } from '../page-table';
 import { download, type DownloadSettings } from './download';
 import { exists } from './exists';
 import { getFileHash } from './file-hash';
+import { renameWhenFree } from './rename-when-free';
 
 export interface AnnouncedFile {
   url: string;
@@ -41,7 +42,7 @@ export const downloadVerified = async (
   try {
     await download(url, arriving, { idleLimit: IDLE_LIMIT, ...settings, replace: true, redirects: REDIRECTS, accepts });
     if (!(await hasDigest(arriving, md5))) throw new WrongDigest(`${url} is not the file that was announced.`);
-    await rename(arriving, path);
+    await renameWhenFree(arriving, path);
     return path;
   } finally {
     await rm(arriving, { force: true });

@@ -1,7 +1,8 @@
-import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, open, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { exists } from '../files/exists';
 import { listDeep } from '../files/folders';
+import { renameWhenFree } from '../files/rename-when-free';
 import { withUnlock } from '../files/unlock-files';
 
 const remove = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 3 });
@@ -27,11 +28,11 @@ export const installFolder = async (target: string, fill: (folder: string) => Pr
     await fill(next);
     await flush(next);
     await remove(old);
-    if (await exists(target)) await withUnlock(target, () => rename(target, old));
+    if (await exists(target)) await withUnlock(target, () => renameWhenFree(target, old));
     try {
-      await rename(next, target);
+      await renameWhenFree(next, target);
     } catch (error) {
-      if (await exists(old)) await rename(old, target);
+      if (await exists(old)) await renameWhenFree(old, target);
       throw error;
     }
   } catch (error) {
@@ -44,7 +45,7 @@ export const installFolder = async (target: string, fill: (folder: string) => Pr
 /** Cleans up what a kill has left of an installation. */
 export const recoverFolder = async (target: string): Promise<void> => {
   const old = besides(target, 'old');
-  if ((await exists(old)) && !(await exists(target))) await rename(old, target);
+  if ((await exists(old)) && !(await exists(target))) await renameWhenFree(old, target);
   await Promise.all([remove(old), remove(besides(target, 'new'))]);
 };
 

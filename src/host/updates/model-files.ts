@@ -1,7 +1,8 @@
-import { copyFile, link, readdir, rename } from 'node:fs/promises';
+import { copyFile, link, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { MODEL_PACKAGES, type ModelInstallation } from '@/protocol/model-packages';
 import { holds } from '../files/data-paths';
+import { renameWhenFree } from '../files/rename-when-free';
 import { hasDigest } from '../files/verified-download';
 import { paths } from '../paths';
 import { installFolder, recoverFolder } from './install-folder';
@@ -26,7 +27,7 @@ export const installModelFiles = async (request: ModelInstallation, data = paths
       await link(from, to).catch(() => copyFile(from, to));
     }
     for (const { name, md5, tempPath } of request.files) {
-      await rename(tempPath, join(folder, name));
+      await renameWhenFree(tempPath, join(folder, name));
       if (!(await hasDigest(join(folder, name), md5))) throw new Error(`"${name}" is not what was fetched.`);
     }
   });
