@@ -1,3 +1,4 @@
+import { isSilence } from '@/protocol/silent-drives';
 import type { Bytes, FileHelper } from '../file-types';
 import { host, hostNow, withTicket } from '../host-operations';
 import { log } from '../logger';
@@ -11,7 +12,10 @@ import { imageFiles } from './image-files';
 
 /** Callers know a missing file by this very text. */
 const readExisting = async (path: string, options?: string | { encoding?: string }) => {
-  const facts = await host.stat(path).catch(() => undefined);
+  const facts = await host.stat(path).catch((error: unknown) => {
+    // It may well be there: whoever took it for missing would write over it.
+    if (isSilence(error)) throw error;
+  });
   if (!facts) throw 'file is not exists.';
   return read(path, options, facts);
 };

@@ -11,6 +11,8 @@ const isRecord = (value: unknown): value is UsedDevice => typeof value === 'obje
 /** Brings records of older versions into today's form; those that can't lead to a machine go. */
 export const migrateUsedDevices = (): void => {
   const devices = readUsedDevices();
+  // There is none, or it can't be read: then it stays as it is.
+  if (Object.keys(devices).length === 0) return;
   for (const [id, device] of Object.entries(devices)) {
     if (!isRecord(device)) continue;
     const { extId, type, connectIdentity, connectList = [] } = device;

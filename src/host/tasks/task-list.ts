@@ -1,7 +1,7 @@
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, rename } from 'node:fs/promises';
 import path from 'node:path';
 import { applyTaskListChange, type TaskListChange, type TaskRecord } from '@/protocol/tasks';
-import { exists } from '../files/exists';
+import { readKept } from '../files/exists';
 import { replaceFile } from '../files/replace-file';
 
 /** Applies what the pages change, one change after the other, so that none is lost. */
@@ -30,8 +30,8 @@ export class TaskList {
   }
 
   private async load(): Promise<TaskRecord[]> {
-    if (!(await exists(this.file))) return [];
-    const text = await readFile(this.file, 'utf8');
+    const text = await readKept(this.file);
+    if (text === undefined) return [];
     try {
       const list = JSON.parse(text) as unknown;
       if (Array.isArray(list)) return list as TaskRecord[];

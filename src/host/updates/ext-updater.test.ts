@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { ServiceSimulator } from '../../../simulator/services/server';
+import { canMount, LyingDrive } from '../../../tests/helpers/lying-drive';
 import { buildProcesses } from '../devices/testing/build-processes';
 import { zip } from '../files/archives';
 import { type ExtFolders, ExtUpdater } from './ext-updater';
@@ -80,6 +81,21 @@ it('installs what waits, leaves out what is no package, and clears up', async ()
   expect(readdirSync(at.userDir).sort()).toEqual(['A', 'B', 'ext.json']);
   await updater.doUpdatedDlExtPkg({ extId: 'A' });
   await expect(updater.doUpdatedDlExtPkg({ extId: '../../app' })).rejects.toThrow('names no device extension');
+});
+
+it.runIf(canMount)('leaves the set as it is while its drive is away', async () => {
+  const drive = await LyingDrive.plugIn();
+  at = { ...at, userDir: drive.folder, userConfigFile: join(drive.folder, 'ext.json') };
+  await start();
+  writeFileSync(join(drive.folder, 'A/index.js'), 'updated');
+  const starting = new ExtUpdater('1.0', at).update();
+  await drive.feel('away');
+  await starting.catch(() => {});
+  await expect(start()).rejects.toThrow('EIO');
+  await drive.feel('well');
+  await start();
+  expect(readFileSync(join(drive.folder, 'A/index.js'), 'utf8')).toBe('updated');
+  await drive.pull();
 });
 
 it.each([

@@ -5,13 +5,14 @@ import type { ContentQuery, ContentUpdate, PackageFile, PackageInstallation } fr
 import type { DeviceModel } from '@/protocol/device-models';
 import { compareVersion } from '@/protocol/versions';
 import { decompress } from '../files/archives';
+import { isMissing } from '../files/exists';
 import { cancellable } from '../files/file-helper';
 import { replaceFile } from '../files/replace-file';
 import { downloadVerified, WrongDigest } from '../files/verified-download';
 import { paths } from '../paths';
 import { installFolder, recoverFolders } from './install-folder';
 import { queryContentUpdate } from './query-content-update';
-import { tryUpdate } from './try-update';
+import { readRecord, tryUpdate } from './try-update';
 
 /** `ext.json` of the user's folder. */
 interface UserExtConfig {
@@ -53,7 +54,10 @@ const readJson = async <Content>(path: string) => JSON.parse(await readFile(path
 const isFile = (path: string) =>
   stat(path).then(
     found => found.isFile(),
-    () => false,
+    (error: unknown) => {
+      if (isMissing(error)) return false;
+      throw error;
+    },
   );
 
 const versionIn = (folder: string): Promise<string | undefined> =>
@@ -188,9 +192,7 @@ export class ExtUpdater {
   private async prepare(): Promise<void> {
     const builtIn = await this.builtInVersion();
     const isThere = await isFile(this.at.userConfigFile);
-    this.userExtConfig = isThere
-      ? await readJson<UserExtConfig>(this.at.userConfigFile).catch(() => undefined)
-      : undefined;
+    this.userExtConfig = isThere ? await readRecord<UserExtConfig>(this.at.userConfigFile) : undefined;
     if (this.userExtConfig?.appVersion === this.appVersion && this.userExtConfig.builtIn === builtIn) return;
     await this.syncAndUpdate(builtIn);
   }

@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { cp, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { convertVersionToNumber } from '@/protocol/versions';
 import { decompress } from '../files/archives';
 import { paths } from '../paths';
 import { installFolder, recoverFolder } from './install-folder';
-import { type SetRecord, tryUpdate } from './try-update';
+import { readRecord, type SetRecord, tryUpdate } from './try-update';
 
 export interface LangFolders {
   /** The texts that came with the application, as far as they don't lie in the pages. */
@@ -26,10 +26,6 @@ const folders: LangFolders = {
 };
 
 const PACK = '.l10n';
-const readRecord = (path: string) =>
-  readFile(path, 'utf8')
-    .then(text => JSON.parse(text) as SetRecord)
-    .catch(() => undefined);
 const numberOf = (record?: SetRecord) => (record?.version ? convertVersionToNumber(String(record.version)) : 0);
 
 /** The user's copy of the languages: which there are, and the texts of packs. Pages read them from there. */
@@ -50,8 +46,8 @@ export class LangUpdater {
 
   /** A newer built-in set replaces what is there; one of the same age only an earlier form of itself, and no pack. */
   private async prepare(): Promise<void> {
-    this.builtIn = await readRecord(this.at.builtInConfigFile);
-    const user = await readRecord(this.at.userConfigFile);
+    this.builtIn = await readRecord<SetRecord>(this.at.builtInConfigFile);
+    const user = await readRecord<SetRecord>(this.at.userConfigFile);
     const isOwn = Boolean(user?.build);
     const isCurrent =
       user && numberOf(user) >= numberOf(this.builtIn) && (!isOwn || user.build === this.builtIn?.build);
@@ -84,7 +80,7 @@ export class LangUpdater {
     const unpacked = `${folder}.pack`;
     try {
       await decompress(file, unpacked);
-      const pack = await readRecord(join(unpacked, 'package.json'));
+      const pack = await readRecord<SetRecord>(join(unpacked, 'package.json'));
       if (!pack || numberOf(pack) <= numberOf(this.builtIn))
         throw new Error(`Version ${pack?.version} is not above the built-in ${this.builtIn?.version}.`);
       await cp(unpacked, folder, { recursive: true });

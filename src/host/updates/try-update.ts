@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { readKept } from '../files/exists';
 
 const TRIES = 3;
 
@@ -11,6 +12,19 @@ export const tryUpdate = async (name: string, update: () => Promise<void>): Prom
       console.error(`=> try update ${name} error.`, error, attempt);
       if (attempt < TRIES) await pause(250);
     }
+  }
+};
+
+/**
+ * What the user's copy of a set says of itself; nothing where there is none, or a damaged one. Fails while it can't be read:
+ * the copy, with all that has come since, would make room for the built-in set.
+ */
+export const readRecord = async <Content>(path: string): Promise<Content | undefined> => {
+  const text = await readKept(path);
+  try {
+    return text === undefined ? undefined : (JSON.parse(text) as Content);
+  } catch {
+    return undefined;
   }
 };
 
