@@ -59,6 +59,8 @@ it('keeps the date of a scheme that is imported again, also under the id of its 
 });
 
 it('brings schemes of the file into a new database only, so that deleted ones stay away', async () => {
+  // An earlier version noted it here, where it outlived a lost database.
+  localStorage.setItem('paramSchemesMigrated', '1');
   files.set(FILE, JSON.stringify([scheme('old'), scheme('older')]));
   await store.migrateFileData();
   await store.getLocalParamScheme();

@@ -20,8 +20,6 @@ import { ParamSchemeTable } from './param-scheme-table';
 import { flawOf, type ParamScheme } from '@/protocol/param-scheme';
 import { ProcessParamUtil } from './process-param-util';
 
-const MIGRATED = 'paramSchemesMigrated';
-
 /** The newest first; those without a date follow, by id. */
 const byDate = (a: ParamScheme, b: ParamScheme): number => {
   if (a.createdAt && b.createdAt) return b.createdAt - a.createdAt;
@@ -170,10 +168,13 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     return added.size + replaced.size > 0;
   }
 
-  /** Schemes of earlier versions lie only in the file. Later on the file is a copy, which may be older than the table. */
+  /**
+   * Schemes of earlier versions lie only in the file, and so do those of a computer whose database didn't come along.
+   * Later on the file is a copy, which may be older than the table.
+   */
   async function migrateFileData(): Promise<void> {
-    if (localStorage.getItem(MIGRATED)) return;
     await attempt('migrateFileData', async () => {
+      if (await table.isFilled()) return;
       const isNew = (await table.getAllSchemes()).length === 0;
       const schemes = isNew ? await ProcessParamUtil.getProcessParam() : [];
       const complete = schemes
@@ -182,7 +183,7 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
       // Two of one id: the later one counts.
       const unique = [...new Map(complete.map(scheme => [scheme.id, scheme])).values()];
       if (unique.length > 0) await table.batchAddSchemes(unique);
-      localStorage.setItem(MIGRATED, '1');
+      await table.noteFilled();
     });
   }
 
