@@ -18,15 +18,18 @@ class MaterialUtil {
     return (this.opened ??= new ListFile<Material>(`${this.baseName}.json`, this.baseName));
   }
 
-  async writeMaterialData(list: Material[]): Promise<void> {
+  /** False when the disk hasn't taken them, and may do so later. */
+  async writeMaterialData(list: Material[]): Promise<boolean> {
     if (!Array.isArray(list) || list.length === 0) {
       logger.error('=> writeMaterialData fail', 'list is not array');
-      return;
+      return true;
     }
     try {
       await this.file.write(list);
+      return true;
     } catch (error) {
       logger.error('=> writeMaterialData fail', error);
+      return false;
     }
   }
 
@@ -58,4 +61,4 @@ class MaterialUtil {
 
 export const materialUtil = new MaterialUtil();
 
-export const writeLocalMaterial = (list: Material[]): Promise<void> => materialUtil.writeMaterialData(list);
+export const writeLocalMaterial = (list: Material[]): Promise<boolean> => materialUtil.writeMaterialData(list);

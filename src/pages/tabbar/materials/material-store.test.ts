@@ -35,7 +35,7 @@ beforeEach(() => {
   own = undefined;
   told = [];
   vi.spyOn(materialUtil, 'readMaterialData').mockImplementation(async () => structuredClone(file));
-  vi.spyOn(materialUtil, 'writeMaterialData').mockImplementation(async list => void (file = structuredClone(list)));
+  vi.spyOn(materialUtil, 'writeMaterialData').mockImplementation(async list => Boolean((file = structuredClone(list))));
   vi.spyOn(materialUtil, 'getLocalHiddenMaterials').mockReturnValue([8]);
   vi.spyOn(materialUtil, 'setLocalHiddenMaterials').mockReturnValue(undefined);
 });
@@ -79,6 +79,18 @@ it('follows the user’s own materials, page by page, and keeps a deleted one th
   expect(told).toHaveLength(1);
   materials.removeUsingMaterialIds('tab');
   expect([materials.getUsingMaterialIds(), told.at(-1)]).toEqual([[], 'UpdateUsingMaterial']);
+});
+
+it('writes later what the disk hasn’t taken', async () => {
+  vi.useFakeTimers();
+  const materials = useMaterialStore();
+  await materials.updateCommonLocalMaterial();
+  vi.mocked(materialUtil.writeMaterialData).mockResolvedValueOnce(false);
+  await materials.addMaterialList(JSON.stringify([record(20)]));
+  expect(ids(file)).not.toContain(20);
+  await vi.runAllTimersAsync();
+  expect(ids(file)).toContain(20);
+  vi.useRealTimers();
 });
 
 it('keeps the stored materials when their file can’t be read for a moment', async () => {

@@ -16,6 +16,8 @@ type Id = string | number;
 type UsedMaterials = Record<string, Id>;
 
 const PAGE_SIZE = 50;
+/** A disk that was full may have room by then. */
+const NEXT_TRY = 10_000;
 
 /** The materials of the whole application. Projects ask for those of their machine, and tell what they use. */
 export const useMaterialStore = defineStore('materialStore', () => {
@@ -32,10 +34,15 @@ export const useMaterialStore = defineStore('materialStore', () => {
   let writing = Promise.resolve();
   /** What lies in the file is among the materials: until then, writing would throw it away. */
   let isRead = false;
+  let nextTry: ReturnType<typeof setTimeout> | undefined;
+  async function write(): Promise<void> {
+    clearTimeout(nextTry);
+    if (isRead && !(await materialUtil.writeMaterialData(localMaterial.value)))
+      nextTry = setTimeout(() => void save(), NEXT_TRY);
+  }
   /** One writing after the other, each of the list as it is then. */
   function save(): Promise<void> {
-    writing = writing.then(() => (isRead ? materialUtil.writeMaterialData(localMaterial.value) : undefined));
-    return writing;
+    return (writing = writing.then(write));
   }
 
   async function load(): Promise<void> {
