@@ -66,6 +66,8 @@ interface TaskKind {
 }
 
 const INTERVAL = 2000;
+/** Seconds: of a task whose beginning lies ahead, since the clock was set back. */
+const LONGEST_AGE = 24 * 3600;
 const [DONE, FAILED] = [3, 4];
 /** Lost answers in a row that end a task. It is paid, so one alone doesn't, nor does a computer without a network. */
 const MOST_LOST_ANSWERS = 10;
@@ -157,7 +159,10 @@ export class ImageTaskQueue {
   /** The page may have ended before the service had answered. */
   async #findAgain(task: ImageTask): Promise<CommittedTask> {
     if (task.taskId) return { task_id: task.taskId };
-    const findAge = () => (Date.now() - task.createTime) / 1000;
+    const findAge = () => {
+      const age = (Date.now() - task.createTime) / 1000;
+      return age < 0 ? LONGEST_AGE : age;
+    };
     const found = await findLostTask(this.kind.describe(task), task, findAge, this.interval);
     if (!found) throw new Error('The service has never taken the task.');
     return found;
