@@ -138,7 +138,7 @@ it('lets a variable and its table wait while its element is gone', () => {
   expect(data.tableData.top?.size).toBe(1);
 });
 
-it('keeps the table of an element that came back a moment before, is being edited, or masks a picture', async () => {
+it('keeps the table of an element that came back a moment before, is edited, masks a picture, or can’t be read', async () => {
   const canvas = editor.canvas!;
   const picture = rectangle('picture', { type: 'BITMAP', base64: 'data:,', originWidth: 50, originHeight: 50 });
   const logo = rectangle('logo', { type: 'PATH', dPath: 'M10 10H30V20H10ZM40 10H50V20Z' });
@@ -158,6 +158,11 @@ it('keeps the table of an element that came back a moment before, is being edite
   canvas.buildMask(canvas.getElementById('logo')!, canvas.getElementById('picture')!);
   data.syncVarListWithCanvas(true);
   expect([data.varList.length, await saved()]).toEqual([0, { text: 'Anna' }]);
+  // Its picture lies in a cloud that is out of reach.
+  canvas.removeElements(['picture']);
+  expect(await saved()).toBeUndefined();
+  canvas.keepUnreadable([{ id: 'logo' }]);
+  expect(await saved()).toEqual({ text: 'Anna' });
 });
 
 it('fills rows with their own texts though the table was looked at while the element was gone', async () => {

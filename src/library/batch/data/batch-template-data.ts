@@ -1,6 +1,7 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { computed, shallowReactive, shallowRef } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import { editedElementOf } from '@/project/canvases/edited-element';
 import { useProjectStore } from '@/project/stores/project-store';
@@ -125,10 +126,14 @@ export class BatchTemplateData {
     if (active.length || this.varList.length) this.varListModel.activeVar = active;
   }
 
-  /** Those that the project's file keeps. What masks a picture is an element again once it is released. */
+  /**
+   * Those that the project's file keeps. What masks a picture is an element again once it is released, and what can't be
+   * shown now, since its own picture is out of reach, may be one the next time.
+   */
   get storedVariables(): BatchVariable[] {
     const elements = this.#elements();
-    return elements ? this.#variablesOf(withMasks(elements)) : this.varList;
+    const others = QCanvasManager.getCanvas(this.canvasId)?.unreadableRecords.filter(isPlainRecord) ?? [];
+    return elements ? this.#variablesOf(withMasks([...elements, ...others])) : this.varList;
   }
 
   /** Also what is being edited, which is no element until that ends. */
