@@ -2,6 +2,7 @@ import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { getProjectShot } from '../canvas-pictures';
 import { QCanvasManager } from '../canvases/registry';
+import { isOwnFileGone } from './own-file';
 import type { ProjectDocument } from './project-document';
 import { toJson } from './build';
 import { hasChanged, hasRegrouped } from './changes';
@@ -47,10 +48,11 @@ export function isProjectChanged(): boolean {
   return hasChanged(...partsOf(canvases));
 }
 
-/** The same for any project. One in the cloud is compared with what lies there. */
+/** The same for any project. One in the cloud is compared with what lies there, and one without its file is all there is. */
 export async function hasUnsavedChanges(): Promise<boolean> {
   const hasLatest = isProjectOpen() ? await neighbours.cloud.hasLatest?.() : undefined;
-  return hasLatest === undefined ? isProjectChanged() : !hasLatest;
+  if (hasLatest !== undefined) return !hasLatest;
+  return isProjectChanged() || (isProjectOpen() && (await isOwnFileGone()));
 }
 
 const LONGEST_SHOT = 15_000;

@@ -1,4 +1,5 @@
 import { fileHelper, fs, path } from '@/platform/bridge';
+import { delay } from '@/platform/async';
 import { findFile } from '@/platform/files/find-file';
 
 interface State {
@@ -51,6 +52,16 @@ export async function findObstacle(file: string): Promise<Obstacle | undefined> 
   if (!now) return (await findFile(path.dirname(file))) ? undefined : 'gone';
   if (!(now.mode & 0o222)) return 'protected';
   return (await isChangedElsewhere(file, now)) ? 'changed' : undefined;
+}
+
+/** A drive that answers at all has done so by then, in milliseconds. */
+const PATIENCE = 1000;
+
+/** Somebody has moved or deleted the file that the project was read from, or saved in. Of a silent drive nobody knows. */
+export async function isOwnFileGone(): Promise<boolean> {
+  if (!seen) return false;
+  const isThere = findFile(seen.file).then(Boolean, () => true);
+  return !(await Promise.race([isThere, delay(PATIENCE).then(() => true)]));
 }
 
 /** Whether the file holds what another program, computer or tab has written. */

@@ -332,6 +332,13 @@ describe('saving and opening', () => {
     draw(rectangle('last'));
     await reportProjectStatus();
     expect(messages.at(-1)).toMatchObject({ event: 'UpdateTabInfo', data: { isChanged: true } });
+    await useProjectStore().projectSave();
+    await reportProjectStatus();
+    expect(messages.at(-1)).toMatchObject({ data: { isChanged: false } });
+    // Somebody has deleted the file: this project is all that is left of it.
+    files.delete(FILE);
+    await reportProjectStatus();
+    expect(messages.at(-1)).toMatchObject({ data: { isChanged: true } });
   });
 
   it('refuses what only another program can show, and says what is no project', async () => {
