@@ -8,7 +8,7 @@ import { cloudProjectDisasterRecovery, getCloudProjectDetail, noteOpened } from 
 import { hasLatest } from './project-sender';
 import { closeProjectUploadToCloud, handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import SyncStatus from './sync-status.vue';
-import { sendLastCover, startSynchronisation } from './synchronise';
+import { sendLastCover, startSynchronisation, tellNewerVersion } from './synchronise';
 
 startSynchronisation();
 
@@ -23,6 +23,7 @@ export const synchronisation: Feature = {
       noteOpened,
       cloudProjectDisasterRecovery,
       sendLastCover,
+      tellNewerVersion,
       hasLatest: async () => (projectSource().fileType === FileType.CLOUD ? hasLatest().catch(() => false) : undefined),
     },
   },

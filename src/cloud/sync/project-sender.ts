@@ -135,7 +135,10 @@ async function takeOwnVersion(
 }
 
 /** Nothing has changed here, but maybe there: whoever is told that all is up to date would burn an old version. */
-async function findNewerVersion(service: CloudSyncService, cloudProjectId: string): Promise<CloudFailure | undefined> {
+export async function findNewerVersion(
+  service: CloudSyncService,
+  cloudProjectId: string,
+): Promise<CloudFailure | undefined> {
   const { data: listed, failure } = await service.findProject(cloudProjectId);
   const known = useCloudSyncQueueStore().cloudSyncTime ?? 0;
   if (failure || (listed && Number(listed.cloudSyncTime) <= known)) return failure;

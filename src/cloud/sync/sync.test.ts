@@ -24,7 +24,7 @@ import { handleVersionOutDateUpdate } from './open-cloud-project';
 import { answerName, cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { CloudSyncService } from './cloud-sync-service';
 import { handleSaveProject, mySpaceDeleteCloudProject, syncProject } from './save-project';
-import { processQueue } from './synchronise';
+import { processQueue, tellNewerVersion } from './synchronise';
 
 let online: Awaited<ReturnType<typeof startOnline>>;
 beforeAll(async () => {
@@ -223,9 +223,14 @@ it('says that another computer has saved, also where nothing has changed', async
   await firstUploadProject('upload');
   await handleSaveProject();
   expect(told().at(-1)).toBe('editor.v1_0.file_latest');
+  await tellNewerVersion();
+  expect(told()).not.toContain('editor.v1_0.version_please_refresh');
   const [there] = stored();
   there.cloudSyncTime++;
   (there.project.canvasList as { title: string }[])[0].title = 'Lid';
+  // Whoever is about to make it hears of that, too.
+  await tellNewerVersion();
+  expect(told().at(-1)).toBe('editor.v1_0.version_please_refresh');
   await handleSaveProject();
   expect(sync().syncError.code).toBe(90007);
   online.cloud.projects.clear();

@@ -17,10 +17,10 @@ import {
   SyncStatus,
 } from '@/recovery/sync-names';
 import { provideSync, useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
-import type { CloudFailure } from './cloud-sync-service';
+import { CloudSyncService, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
 import { CloudSyncQueueExecutor } from './executor';
-import { updateProjectInfo, type StepResult } from './project-sender';
+import { findNewerVersion, updateProjectInfo, type StepResult } from './project-sender';
 import { forgetOutage, handleSyncBeforeErrorTips, handleSyncFail, isPassing } from './sync-errors';
 
 /** A tab that is to close waits so long for its last cover. */
@@ -148,6 +148,15 @@ async function sendChanges(account: Account, isManual: boolean): Promise<StepEnd
   await handleSyncUpdateSuccess(result);
   if (isManual && result.isSame && !store.isCloseProjectTab) setToastMessage('editor.v1_0.file_latest');
   return 'done';
+}
+
+/** Whoever makes the project now would make an old version. What comes of a step that runs, that one tells. */
+export async function tellNewerVersion(): Promise<void> {
+  const { cloudProjectId } = sync();
+  if (running || isOpening || !cloudProjectId || !useNetwork().isOnline.value || !getLocalUToken()) return;
+  if (isSomebodyElses()) return;
+  const failure = await inTurn(account => findNewerVersion(new CloudSyncService(account), cloudProjectId));
+  if (failure?.code === HTTP_ERROR_CODE.VERSION_OUT_OF_DATE) handleSyncFail(failure, 0, true);
 }
 
 /** The cover follows the changes once the user rests. Nobody hears of it when it can't. */

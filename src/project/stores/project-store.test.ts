@@ -15,6 +15,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
 import { IndexedDBWrapper } from '@/platform/shared-database';
 import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
+import { tellNewerVersion } from '../document/newer-version';
 import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { readCopyState } from '@/recovery/unsaved-mark';
@@ -179,8 +180,13 @@ describe('saving and opening', () => {
     // Copied back, or written by this page.
     host.changedAt = 1;
     expect([await save(), await save()]).toEqual([true, true]);
+    const told = () => Object.values(useMessageStore().list).map(({ render }) => render?.textI18nKey);
+    await tellNewerVersion();
+    expect(told()).not.toContain('editor.v1_0.file_not_latest');
     files.set(FILE, 'of somebody else');
     host.changedAt = 2;
+    await tellNewerVersion();
+    expect(told()).toContain('editor.v1_0.file_not_latest');
     expect(await save('cancel')).toBe(false);
     host.answer = event => (event === 'saveDialog' ? '/home/other.kvx' : undefined);
     expect(await save('yes')).toBe(true);
