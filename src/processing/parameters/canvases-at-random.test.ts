@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cloneDeep } from 'lodash-es';
 import { expect, it, vi } from 'vitest';
-import { effectScope, watch } from 'vue';
+import { effectScope, nextTick, watch } from 'vue';
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { transformMaterialData } from '@/platform/transform-material-data';
@@ -96,9 +96,10 @@ async function makeStep({ editor, source, forms, materials, setMaterial }: Proje
     draw: () => canvas.importDisplayJSON([rectangle(id)], { createNewID: false }),
     select: () => ids.length && canvas.selectSpecDisplays(random.chance() ? ids : [random.pick(ids)]),
     addCanvas: () => canvases.length < 4 && editor.editorAddCanvas(),
-    showCanvas: () => {
+    showCanvas: async () => {
       editor.actionChangeCanvas(random.pick(canvases).id);
       // As its page does.
+      await nextTick();
       editor.editorOnSelected(editor.canvas!.currentState as never);
     },
     copy,
@@ -187,3 +188,26 @@ it(
     }),
   limitOf(120_000),
 );
+
+it('pastes with the settings of the original, which is still selected on its canvas', async () => {
+  const { editor, source, forms, close } = await openProject();
+  const first = editor.currentId;
+  const { id: second } = await editor.editorAddCanvas();
+  const show = async (id: string) => {
+    editor.actionChangeCanvas(id);
+    await nextTick();
+  };
+  await show(first);
+  editor.canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
+  editor.canvas!.selectSpecDisplays(['a']);
+  await nextTick();
+  forms.elementDataHandler('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
+  forms.elementDataHandler('power', 77);
+  const data = editor.canvas!.exportSelectedJSON({ texture: true })!;
+  QCanvasManager.clipboardData = { canvasId: first, data };
+  await show(second);
+  editor.canvas!.importCopyPasteData(cloneDeep(data), {});
+  await vi.waitFor(() => expect(source.getProcessDataValues()).toMatchObject({ power: 77 }));
+  expect(source.getCurrentElementsProcessing()).toEqual([PROCESSING_TYPE.VECTOR_CUTTING]);
+  close();
+});

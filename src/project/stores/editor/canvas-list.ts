@@ -12,7 +12,7 @@ import { useDisplayStore } from '../display-store';
 import { useEditorState } from '../editor-state';
 import { useImportStore } from '../import-store';
 import { handleExportCanvasData } from './canvas-entries';
-import { updateTree } from './modes-and-selection';
+import { editorOnSelected, updateTree } from './modes-and-selection';
 import type { CanvasEntry } from './state';
 
 // Which canvases there are, and which one is shown. None of this is a step of the history: its steps call it.
@@ -49,6 +49,8 @@ export async function editorChangeCanvas(id: string, pause = false, isRecord = t
   QCanvasManager.id = id;
   QCanvasManager.canvas?.updateEditMode(state.opMode);
   updateTree();
+  // Panels would take what is selected on the canvas before for elements of this one.
+  editorOnSelected(QCanvasManager.canvas?.currentState);
   useImportStore().resetImportDisplayOffset();
   if (pause) await delay(1000);
   await useCanvasStorage().handleUpdateCanvasSelected(id, isRecord);
