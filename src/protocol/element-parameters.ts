@@ -59,6 +59,8 @@ export type ElementParameters = {
   /** By processing type; every type that the element may take has its own. */
   data: Record<string, TypeParameters>;
   processIgnore: boolean;
+  /** How it is to be processed again where that can be done, unless `by`, which took the place, has been changed. */
+  setAside?: { processingType: string; isFill: boolean; by: string };
 };
 
 /** Any material type but "official" means the user's own block; so does a recommendation that has not come yet. */

@@ -18,13 +18,14 @@ interface Entry {
   displays: Values[];
 }
 
-const pick = ({ id, type, isFill, processIgnore = false, processingType, data }: Values) => ({
+const pick = ({ id, type, isFill, processIgnore = false, processingType, data, setAside }: Values) => ({
   id,
   type,
   isFill,
   processIgnore,
   processingType,
   data,
+  setAside,
 });
 
 /** What a project without parameters begins with. */

@@ -12,13 +12,7 @@ import {
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { ChangeNotice } from './change-notice';
 import { displayConfigOf } from './display-config';
-import {
-  hasOnePass,
-  limitPasses,
-  resetLaserConveyorFeederRepeat,
-  updateParameterRanges,
-  type RangeRule,
-} from './parameter-ranges';
+import { hasOnePass, resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
 import {
   imageTypeOf,
   MATERIAL_DEVICE_KEYS,
@@ -30,7 +24,7 @@ import {
   type LiveCanvasParameters,
   type StoredCanvasParameters,
 } from './records';
-import { SET_ASIDE, type SettingAside } from './set-aside';
+import { alike, chooseWay, limitPasses, noteWanted, wantedWay } from './set-aside';
 
 export type MaterialHooks = Pick<
   DeviceExtension,
@@ -61,9 +55,6 @@ export interface CanvasManager {
 }
 
 const DEFAULT_VALIDATORS: Validators = { power: value => Math.round(value) };
-
-/** How an element was worked on before a mode that can't do that, and what has taken its place. */
-type ReplacedType = Pick<ElementParameters, 'processingType' | 'isFill'> & { by: string };
 
 /** A change of these reaches the parameters of all elements. */
 const FAR_REACHING = ['mode', 'material', 'rotaryAttachmentType', 'diameter', 'perimeter'];
@@ -247,10 +238,7 @@ export abstract class CanvasParameters extends ChangeNotice {
 
     if (FAR_REACHING.includes(key)) {
       const deviceValues = this.getDeviceFormValues();
-      for (const element of Object.values(canvas.displays)) {
-        this.normalizeProcessingParameters(deviceValues, element);
-        if (key === 'mode' || key === 'material') this.resetLaserConveyorFeederRepeat(deviceValues, element);
-      }
+      for (const element of Object.values(canvas.displays)) this.fit(deviceValues, element);
       this.emit(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
     }
     if (emitFormData) this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
@@ -263,20 +251,9 @@ export abstract class CanvasParameters extends ChangeNotice {
     canvas.mode = mode;
     canvas.data = { ...deepCopy(this.defaultDeviceValues[mode] ?? {}), material, thickness, perimeter, diameter };
     const configs: { id: string; config: DisplayConfig }[] = [];
-    for (const [id, element] of Object.entries<ElementParameters & SettingAside<ReplacedType>>(canvas.displays)) {
-      const offered = this.getProcessingTypes({ mode, imageType: this.getImageType(element.type) });
-      const { processingType, isFill, [SET_ASIDE]: replaced } = element;
-      // Whoever has chosen another way meanwhile means that one.
-      const wanted = replaced?.by === processingType ? replaced : { processingType, isFill };
-      const find = (type: string) => offered.find(({ value }) => value === type);
-      const next = find(wanted.processingType) ?? find(processingType) ?? offered[0];
-      if (!next || next.value === processingType) continue;
-      const isBack = next.value === wanted.processingType;
-      element.processingType = next.value;
-      element.isFill = isBack ? wanted.isFill : (next.isFill ?? isFill);
-      if (isBack) delete element[SET_ASIDE];
-      else element[SET_ASIDE] = { ...wanted, by: next.value };
-      configs.push({ id, config: displayConfigOf(next) });
+    for (const [id, element] of Object.entries(canvas.displays)) {
+      const type = chooseWay(element, this.getProcessingTypes({ mode, imageType: this.getImageType(element.type) }));
+      if (type) configs.push({ id, config: displayConfigOf(type) });
     }
     this.updateMultiDisplayConfig(configs);
     this.pushModeConfig(this.canvasId, mode);
@@ -304,8 +281,10 @@ export abstract class CanvasParameters extends ChangeNotice {
     const mode = canvas?.mode ?? this.defaultDeviceMode;
     const imageType = this.getImageType(element.type);
     const offered = this.getProcessingTypes({ mode, imageType });
+    const { processingType: former = '', setAside } = element;
+    const wanted = wantedWay({ processingType: former, isFill: Boolean(element.isFill), setAside });
     const own = offered.find(
-      ({ value, isFill }) => value === element.processingType && Boolean(isFill) === Boolean(element.isFill),
+      ({ value, isFill }) => value === wanted.processingType && Boolean(isFill) === Boolean(wanted.isFill),
     );
     const processingType = own?.value ?? this.getDefaultProcessingType(mode, imageType, element.isFill);
 
@@ -333,9 +312,8 @@ export abstract class CanvasParameters extends ChangeNotice {
       data,
       processIgnore: Boolean(element.processIgnore),
     };
-    const deviceValues = this.getDeviceFormValues(canvasId);
-    this.normalizeProcessingParameters(deviceValues, record);
-    this.resetLaserConveyorFeederRepeat(deviceValues, record);
+    noteWanted(record, wanted);
+    this.fit(this.getDeviceFormValues(canvasId), record);
     return record;
   }
 
@@ -370,9 +348,9 @@ export abstract class CanvasParameters extends ChangeNotice {
 
   getDefaultProcessingType(mode: string, imageType: 'BITMAP' | 'VECTOR', isFill = false): string {
     const offered = this.getProcessingTypes({ mode, imageType });
-    const type = offered.find(type => Boolean(type.isFill) === isFill) ?? offered[0];
     return (
-      type?.value ?? (imageType === 'BITMAP' ? PROCESSING_TYPE.BITMAP_ENGRAVING : PROCESSING_TYPE.VECTOR_ENGRAVING)
+      alike(offered, isFill)?.value ??
+      (imageType === 'BITMAP' ? PROCESSING_TYPE.BITMAP_ENGRAVING : PROCESSING_TYPE.VECTOR_ENGRAVING)
     );
   }
 
@@ -409,6 +387,12 @@ export abstract class CanvasParameters extends ChangeNotice {
   }
 
   // ---- ranges
+
+  /** Brings an element's values into what can be done with it. */
+  protected fit(deviceValues: Values, element: ElementParameters): void {
+    this.resetLaserConveyorFeederRepeat(deviceValues, element);
+    this.normalizeProcessingParameters(deviceValues, element);
+  }
 
   normalizeProcessingParameters(deviceValues: Values, element: ElementParameters): void {
     const hasTypes = () =>

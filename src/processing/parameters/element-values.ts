@@ -8,6 +8,7 @@ import { CanvasParameters } from './canvas-parameters';
 import { displayConfigOf } from './display-config';
 import { changeRange } from './power-range';
 import { isUsable, pickKnown, shownValuesOf, type DisplayConfig } from './records';
+import { passesBefore } from './set-aside';
 
 /** Changes after which the machine's ranges are looked at anew. */
 const RESHAPING = ['processHead', 'processingType', 'materialType', 'saveParam'];
@@ -36,9 +37,8 @@ export abstract class ElementValues extends CanvasParameters {
       if (!element) continue;
       const config = this.applyChange(id, key, value);
       if (config) configs.push({ id, config });
-      if (!RESHAPING.includes(key)) continue;
-      this.normalizeProcessingParameters(deviceValues, element);
-      this.resetLaserConveyorFeederRepeat(deviceValues, element);
+      if (RESHAPING.includes(key)) this.fit(deviceValues, element);
+      else this.resetLaserConveyorFeederRepeat(deviceValues, element);
     }
     this.noteChange();
     if (key === 'processingType') this.updateSelectedAttributes(value);
@@ -161,6 +161,7 @@ export abstract class ElementValues extends CanvasParameters {
       block[name] = deepCopy(isWanted ? wanted : isScheme ? defaults[name] : before[name]);
     }
     if (!value.data?.powerMinMaxRange) this.endRangeAtPower(block);
+    if (!isScheme && (value.data?.repeat ?? undefined) === undefined) Object.assign(block, passesBefore(before));
     record.materialType = isPlan ? MaterialType.OFFICIAL : value.type;
     if (isPlan) {
       record.planType = String(value.type);
@@ -210,6 +211,7 @@ export abstract class ElementValues extends CanvasParameters {
   }): void {
     const displays = this.getProcessingData();
     this.noteChange();
+    const deviceValues = this.getDeviceFormValues();
     let lightSource: unknown;
     for (const { id, value } of testDisplays) {
       if (!displays[id]) continue;
@@ -217,6 +219,7 @@ export abstract class ElementValues extends CanvasParameters {
       lightSource = block.processingLightSource;
       Object.assign(block, deepCopy(value));
       this.endRangeAtPower(block);
+      this.fit(deviceValues, displays[id]);
     }
     for (const id of textDisplays?.ids ?? []) {
       if (!displays[id]) continue;

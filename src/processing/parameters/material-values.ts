@@ -13,7 +13,7 @@ import {
 import type { Values } from '@/project/device-extension';
 import { ElementValues } from './element-values';
 import { pickKnown } from './records';
-import { SET_ASIDE, type SettingAside } from './set-aside';
+import { withoutPassesBefore } from './set-aside';
 
 /** In the order in which a material for knives is asked for them. */
 const KNIVES: [type: string, head: string][] = [
@@ -149,9 +149,8 @@ export abstract class MaterialValues extends ElementValues {
         const defaults = deepCopy(this.getDefaultElementValues()[type] ?? {});
         const shown = { ...defaults, ...deepCopy(activeBlockOf(record)) };
         if (Object.keys(fields).length > 0 && material.id !== 0) {
-          const values: Values & SettingAside<unknown> = { ...shown, ...fields };
-          // The material says itself how many passes it needs.
-          if ('repeat' in fields) delete values[SET_ASIDE];
+          // The material may say itself how many passes it needs.
+          const values = { ...('repeat' in fields ? withoutPassesBefore(shown) : shown), ...fields };
           this.takeRow(record, { material, isRefresh, type, planType, row, values });
           continue;
         }

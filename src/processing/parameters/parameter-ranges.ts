@@ -2,7 +2,7 @@ import { clamp } from 'lodash-es';
 import type { ElementParameters, TypeParameters } from '@/protocol/element-parameters';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import type { Scope, Values } from '@/project/device-extension';
-import { SET_ASIDE, type SettingAside } from './set-aside';
+import { freePasses, limitPasses } from './set-aside';
 
 export interface RangeRule {
   parameter: string;
@@ -44,26 +44,12 @@ export function updateParameterRanges(deviceValues: Values, element: ElementPara
   }
 }
 
-type Block = Values & SettingAside<unknown>;
-
-const blocksOf = ({ parameter }: TypeParameters): Block[] => Object.values(parameter ?? {}).filter(Boolean);
+const blocksOf = ({ parameter }: TypeParameters): Values[] => Object.values(parameter ?? {}).filter(Boolean);
 
 /** A conveyor can't go back over the material. */
 export const hasOnePass = (mode: unknown): boolean => mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER;
 
 /** What needs more passes gets them again in the next mode. */
-export function limitPasses(block: Block): void {
-  if (Number(block.repeat) > 1) block[SET_ASIDE] = block.repeat;
-  block.repeat = 1;
-}
-
-function freePasses(block: Block): void {
-  if (!(SET_ASIDE in block)) return;
-  // Somebody may have chosen another number meanwhile.
-  if (block.repeat === 1) block.repeat = block[SET_ASIDE];
-  delete block[SET_ASIDE];
-}
-
 export function resetLaserConveyorFeederRepeat({ mode }: Values, { processingType, data }: ElementParameters): void {
   if (!hasOnePass(mode)) Object.values(data).flatMap(blocksOf).forEach(freePasses);
   else if (data[processingType]) blocksOf(data[processingType]).forEach(limitPasses);

@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { activeBlockOf, LASER_SCOPES } from '@/protocol/element-parameters';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import '@/project/testing/fake-host';
@@ -125,6 +126,86 @@ describe('device values', () => {
     source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_PLANE);
     for (const { data } of Object.values(source.getProcessingData()))
       expect([VECTOR_CUTTING, VECTOR_ENGRAVING].map(type => activeBlockOf(data[type]).repeat)).toEqual([2, 3]);
+  });
+});
+
+describe('what a mode or machine can’t do', () => {
+  const { LASER_PLANE, LASER_CYLINDER, LASER_CONVEYOR_FEEDER, RELIEF_PROCESS } = PROCESSING_MODE;
+  const elements = [rect('a')];
+  const inMode = (mode: string) => {
+    select(...elements);
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setProcessDataValues('repeat', 4);
+    source.setDeviceFormValues('mode', mode);
+  };
+  const [cut, repeat] = [() => source.getProcessingData().a.processingType, () => activeBlockOf(partOf('a')).repeat];
+
+  const ways: Record<string, () => void> = {
+    'a file': () => {
+      const text = stringifyObject(source.projectData);
+      source.data = {};
+      source.setProjectData(parseObject(text), [{ id: 'one', displays: elements }]);
+      source.setDeviceFormValues('mode', LASER_PLANE);
+    },
+    'a file, and another machine': () => {
+      const text = stringifyObject(source.projectData);
+      source.data = {};
+      source.setProjectData(parseObject(text), [{ id: 'one', displays: elements }]);
+      const other = createMachine('Halde');
+      Object.assign(other, { deviceDataValues: { [LASER_PLANE]: {} } });
+      DataSourceManage.update(other);
+      const displays = [{ ...source.getProcessingData().a, id: 'a' }];
+      const { mode, data } = source.data.one;
+      const parameters = { identifier: 'Halde', power: 10, defaultElementValues: other.elementDataValues };
+      source.resetData([{ id: 'one', mode, data, displays }], parameters, {});
+    },
+    'the clipboard, in another project': () => {
+      const displays = parseObject(stringifyObject({ far: source.getProcessingData().a }));
+      source.removeCanvas('one');
+      const copied = { machine: '', material: 0, displays };
+      const displayJSONs = [{ ...rect('a'), sourceId: 'far' }];
+      source.setDisplays({ sourceCanvasId: 'x', targetCanvasId: 'one', displayJSONs, copied, isOwnMachine: true });
+    },
+    'a canvas where that can be done': () => {
+      source.canvasId = 'two';
+      const displayJSONs = [{ ...rect('a'), sourceId: 'a' }];
+      source.setDisplays({ sourceCanvasId: 'one', targetCanvasId: 'two', displayJSONs });
+    },
+  };
+  it.each(Object.keys(ways))('is done again after %s', way => {
+    for (const mode of [LASER_CYLINDER, LASER_CONVEYOR_FEEDER]) {
+      source.data = {};
+      DataSourceManage.update(machine);
+      source.canvasId = 'one';
+      inMode(mode);
+      if (mode === LASER_CYLINDER) expect(cut()).toBe(VECTOR_ENGRAVING);
+      else expect(repeat()).toBe(1);
+      ways[way]();
+      expect([cut(), repeat()]).toEqual([VECTOR_CUTTING, 4]);
+    }
+  });
+
+  it('stays as it is where nothing of its kind can be done, though something is undone on another canvas', () => {
+    inMode(RELIEF_PROCESS);
+    source.canvasId = 'two';
+    source.checkProcessingType();
+    source.canvasId = 'one';
+    source.setDeviceFormValues('mode', LASER_PLANE);
+    expect(cut()).toBe(VECTOR_CUTTING);
+  });
+
+  it('doesn’t seem possible: a conveyor goes once, whatever is typed, chosen or read', () => {
+    inMode(LASER_CONVEYOR_FEEDER);
+    source.setProcessDataValues('repeat', 7);
+    expect(source.getProcessDataValues().repeat).toBe(1);
+    source.setProcessDataValues('materialType', { type: 'customize', data: {} });
+    expect(Object.keys(source.getProcessDataValues())).not.toContain('repeatBefore');
+    source.setDeviceFormValues('mode', LASER_PLANE);
+    expect(repeat()).toBe(7);
+    const stored = source.projectData;
+    Object.assign(stored.get('one')!, { mode: LASER_CONVEYOR_FEEDER });
+    source.setProjectData(stored, [{ id: 'one', displays: elements }]);
+    expect(repeat()).toBe(1);
   });
 });
 

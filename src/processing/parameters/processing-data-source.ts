@@ -25,6 +25,7 @@ import {
   type LiveCanvasParameters,
   type StoredCanvasParameters,
 } from './records';
+import { alike, chooseWay } from './set-aside';
 
 type Configs = { id: string; config: DisplayConfig }[];
 
@@ -106,12 +107,8 @@ export class ProcessingDataSource extends MaterialValues {
     record.type ??= element.type;
     record.data ??= {};
 
-    let type = offered.find(({ value }) => value === record.processingType);
-    if (!type && offered.length > 0) {
-      type = (isEmpty && offered.find(({ isFill }) => Boolean(isFill) === Boolean(record.isFill))) || offered[0];
-      record.processingType = type.value;
-      record.isFill = type.isFill ?? record.isFill;
-    }
+    if (!offered.some(({ value }) => value === record.processingType))
+      chooseWay(record, offered, isEmpty ? alike(offered, record.isFill) : undefined);
     if (imageType === 'VECTOR') {
       const isFill = Boolean(element.isFill);
       const fitting = offered.filter(candidate => Boolean(candidate.isFill) === isFill);
@@ -142,7 +139,7 @@ export class ProcessingDataSource extends MaterialValues {
           planType: this.getDefaultPlanType(name),
           parameter: { customize: deepCopy(defaults[name]) },
         };
-    this.normalizeProcessingParameters({ mode, ...values }, record);
+    this.fit({ mode, ...values }, record);
     return record;
   }
 
@@ -251,8 +248,7 @@ export class ProcessingDataSource extends MaterialValues {
       else if (source) record.type = type;
       const descriptor = types.get(record.processingType);
       configs.push({ id, config: displayConfigOf(descriptor) });
-      this.normalizeProcessingParameters(deviceValues, record);
-      this.resetLaserConveyorFeederRepeat(deviceValues, record);
+      this.fit(deviceValues, record);
       if (descriptor?.isFill && !isFill) record.isFill = true;
       target.displays[id] = record;
     }
@@ -288,11 +284,9 @@ export class ProcessingDataSource extends MaterialValues {
   private moveRecord(record: ElementParameters, element: ElementSummary, from: unknown, to: string): void {
     const { mode } = this.data[to];
     const imageType = this.getImageType(element.type);
-    const present = record.processingType || PROCESSING_TYPE.VECTOR_ENGRAVING;
-    if (!this.getProcessingTypes({ mode, imageType }).some(({ value }) => value === present)) {
-      record.processingType = this.getDefaultProcessingType(mode, imageType, element.isFill);
-      record.isFill = Boolean(element.isFill);
-    }
+    record.processingType ||= PROCESSING_TYPE.VECTOR_ENGRAVING;
+    const offered = this.getProcessingTypes({ mode, imageType });
+    chooseWay(record, offered, alike(offered, element.isFill));
     const material = this.data[to].data.material ?? 0;
     if (material === (from ?? 0)) return;
     const rows = this.getOfficialMaterial(to)?.processingData as Record<string, Values[]> | undefined;
@@ -319,10 +313,8 @@ export class ProcessingDataSource extends MaterialValues {
         const imageType = this.getImageType(element.type);
         const offered = this.getProcessingTypes({ mode, imageType });
         if (offered.some(({ value }) => value === element.processingType)) continue;
-        element.processingType = this.getDefaultProcessingType(mode, imageType, element.isFill);
-        const type = this.findType(element.processingType);
-        if (typeof type?.isFill === 'boolean') element.isFill = type.isFill;
-        configs.push({ id, config: displayConfigOf(type) });
+        const type = chooseWay(element, offered, alike(offered, element.isFill));
+        if (type) configs.push({ id, config: displayConfigOf(type) });
       }
       if (configs.length > 0) this.noteChange(canvasId);
       this.updateMultiDisplayConfig(configs, canvasId);

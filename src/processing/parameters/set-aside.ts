@@ -1,7 +1,58 @@
-/**
- * Where parameters keep what a mode has taken from them, for the next mode that can do it again. It lies in the records
- * themselves, since undo, redo and copying put others in their place. Files don't have it.
- */
-export const SET_ASIDE = Symbol('set aside');
+import type { ElementParameters } from '@/protocol/element-parameters';
+import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 
-export type SettingAside<Kept> = { [SET_ASIDE]?: Kept };
+// What a mode or a machine can't do is kept for the next one that can. It lies in the records themselves, since undo,
+// copying and files put others in their place.
+
+/** The passes that a block of parameters had before a conveyor, which goes but once. */
+const PASSES = 'repeatBefore';
+
+export function limitPasses(block: Values): void {
+  if (Number(block.repeat) > 1) block[PASSES] = block.repeat;
+  block.repeat = 1;
+}
+
+export function freePasses(block: Values): void {
+  if (!(PASSES in block)) return;
+  // Somebody may have chosen another number meanwhile.
+  if (block.repeat === 1) block.repeat = block[PASSES];
+  delete block[PASSES];
+}
+
+export const passesBefore = (block?: Values): Values =>
+  block && PASSES in block ? { [PASSES]: block[PASSES] as unknown } : {};
+
+export const withoutPassesBefore = ({ [PASSES]: _, ...values }: Values): Values => values;
+
+type Way = Pick<ElementParameters, 'processingType' | 'isFill'>;
+
+/** How an element is to be processed wherever that can be done. */
+export const wantedWay = ({ processingType, isFill, setAside }: Way & Pick<ElementParameters, 'setAside'>): Way =>
+  // Whoever has chosen another way meanwhile means that one.
+  setAside && setAside.by === processingType ? setAside : { processingType, isFill };
+
+/** The record is processed in another way than it was meant to be, or in that way again. */
+export function noteWanted(record: ElementParameters, { processingType, isFill }: Way): void {
+  if (!processingType || processingType === record.processingType) delete record.setAside;
+  else record.setAside = { processingType, isFill, by: record.processingType };
+}
+
+/** The first that fills areas, or the first that doesn't, if there is one. */
+export const alike = (offered: readonly ProcessingTypeDescriptor[], isArea = false) =>
+  offered.find(({ isFill }) => Boolean(isFill) === Boolean(isArea)) ?? offered[0];
+
+/** Chooses among the ways that are offered. Gives the new one if that changes anything. */
+export function chooseWay(
+  record: ElementParameters,
+  offered: readonly ProcessingTypeDescriptor[],
+  fallback = offered[0],
+): ProcessingTypeDescriptor | undefined {
+  const wanted = wantedWay(record);
+  const find = (type: string) => offered.find(({ value }) => value === type);
+  const next = find(wanted.processingType) ?? find(record.processingType) ?? fallback;
+  if (!next || next.value === record.processingType) return undefined;
+  record.processingType = next.value;
+  record.isFill = next.value === wanted.processingType ? wanted.isFill : (next.isFill ?? record.isFill);
+  noteWanted(record, wanted);
+  return next;
+}

@@ -13,7 +13,9 @@ export function copyParameters(ids: readonly string[]): CopiedParameters | undef
   const known = dataSource.getProcessingData();
   const displays = ids.flatMap(id => {
     const record = known[id];
-    return record ? [[id, deepCopy({ ...record, data: pick(record.data, record.processingType) })] as const] : [];
+    if (!record) return [];
+    const { data, processingType, setAside } = record;
+    return [[id, deepCopy({ ...record, data: pick(data, processingType, setAside?.processingType ?? []) })] as const];
   });
   const { material } = dataSource.getDeviceFormValues();
   return { machine: machineNow(), material, displays: Object.fromEntries(displays) };
