@@ -47,13 +47,17 @@ const elementSettings = ({ enableKerf: _hasKerf, kerfDistance: _kerf, ...values 
   // A value that is named in no line above would be set by the user, and never burn.
   forgotten satisfies Record<string, never>;
   const lines = density ? density * CENTIMETRES : dpi;
+  // Black has the power that the user sees, whichever range has come with a file.
+  const range = powerMinMaxRange && [Math.min(powerMinMaxRange[0], power), power];
   return {
     power,
     speed: speed * SECONDS,
     repeat,
     ...(lines && { dpi: [lines, lines] }),
     // Dots have one power; greys and reliefs a range.
-    ...(bitmapMode && bitmapMode !== 'grayscale' ? { bitmapMode } : powerMinMaxRange && { powerMinMaxRange }),
+    ...(bitmapMode && bitmapMode !== 'grayscale'
+      ? { bitmapMode }
+      : range && { powerMinMaxRange: range as [number, number] }),
     ...(bitmapScanMode && { bitmapScanMode }),
     ...(common_edge && { common_edge }),
     ...(enableBreakPoint && {

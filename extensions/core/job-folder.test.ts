@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest';
+import type { JobManifest } from '@/protocol/job-manifest';
+import { PROCESSING_TYPE } from '@/protocol/processing';
+import { writeJobFolder } from './job-folder';
+import { laserType } from './laser-settings';
+
+it.each([
+  [20, [1, 80], [1, 20]],
+  [60, [1, 30], [1, 60]],
+  [5, [10, 60], [5, 5]],
+])('burns black with %d percent, as it is shown, though a file says %j', async (power, powerMinMaxRange, burnt) => {
+  let job: JobManifest;
+  const { BITMAP_ENGRAVING } = PROCESSING_TYPE;
+  const customize = { power, speed: 100, repeat: 1, bitmapMode: 'grayscale', powerMinMaxRange };
+  const data = { [BITMAP_ENGRAVING]: { materialType: 'customize', planType: '', parameter: { customize } } };
+  const fileHelper = { exactWriteFile: async (_: string, text: string) => (job = JSON.parse(text) as JobManifest) };
+  const fs = { ensureDir: async () => {}, emptyDirSync: () => {} };
+  const picture = { id: 'photo', x: 0, y: 0, width: 10, height: 10, extraPath: 'photo.png' };
+  const source = {
+    contexts: { deviceContext: { fileHelper, fs, appDataPath: '' } },
+    canvas: { getInteractiveElements: () => [picture], getCanvasData: async () => [picture] },
+    records: { photo: { processingType: BITMAP_ENGRAVING, data } },
+    processingModeData: {},
+    types: [laserType(BITMAP_ENGRAVING, [])],
+    folder: 'job/',
+  };
+  await writeJobFolder(source as never, {}, false);
+  expect(job!.elements[0].powerMinMaxRange).toEqual(burnt);
+});
