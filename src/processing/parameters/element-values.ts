@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { BRUSH_PARAM_KEYS } from '@/platform/materials';
 import { activeBlockOf, blockNameOf, type TypeParameters } from '@/protocol/element-parameters';
-import { MATERIAL_PLAN_TYPE, MaterialType } from '@/protocol/processing';
+import { MATERIAL_PLAN_TYPE, MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { CanvasParameters } from './canvas-parameters';
 import { displayConfigOf } from './display-config';
@@ -221,12 +221,20 @@ export abstract class ElementValues extends CanvasParameters {
       this.endRangeAtPower(block);
       this.fit(deviceValues, displays[id]);
     }
+    const looks: { id: string; config: DisplayConfig }[] = [];
     for (const id of textDisplays?.ids ?? []) {
       if (!displays[id]) continue;
+      // What is new on a cutter is cut, but nobody can read letters that have fallen out of the sheet.
+      const way = this.findType(textDisplays!.processingType, deviceValues.mode);
+      if (way && displays[id].processingType === PROCESSING_TYPE.VECTOR_CUTTING) {
+        displays[id].processingType = way.value;
+        looks.push({ id, config: displayConfigOf(way) });
+      }
       const { parameter } = this.typeRecordOf(id, textDisplays!.processingType);
       parameter.customize = { ...parameter.customize, ...deepCopy(textDisplays!.value) };
       if (lightSource !== undefined) parameter.customize.processingLightSource = lightSource;
     }
+    this.updateMultiDisplayConfig(looks);
   }
 
   // ---- reading

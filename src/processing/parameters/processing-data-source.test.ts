@@ -392,6 +392,18 @@ describe('elements', () => {
   });
 });
 
+it('engraves the labels of a test grid, also where all that is new is cut', () => {
+  Object.assign(machine, { processingTypes: [...machine.processingTypes].reverse() });
+  select(rect('square'), rect('label'));
+  expect(partOf('label')).toBe(source.getProcessingData().label.data[VECTOR_CUTTING]);
+  source.updateParamTest({
+    testDisplays: [{ id: 'square', value: { power: 55 } }],
+    textDisplays: { ids: ['label'], processingType: VECTOR_ENGRAVING, value: { power: 20 } },
+  });
+  const { square, label } = source.getProcessingData();
+  expect([square, label].map(({ processingType }) => processingType)).toEqual([VECTOR_CUTTING, VECTOR_ENGRAVING]);
+});
+
 describe('another machine', () => {
   /** One that can't cut. */
   const engraver = createMachine('Halde');
