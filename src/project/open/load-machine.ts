@@ -61,8 +61,9 @@ export async function takeSettings(ext: DeviceExtension, { device, canvas, type 
   dataSource?.setProjectData?.(data, canvas, parameters.paramSchemeList, ext);
   // The recommendations of the new machine's materials, which are still on their way.
   await neighbours.materials.updateLocalMaterial?.();
-  const { materialList = [], transformParams } = neighbours.materials;
-  dataSource?.batchUpdateOfficialMaterial?.(materialList, materials, transformParams);
+  // The list in the machine's words is for the mode of one canvas.
+  const { localMaterial = [], transformParams } = neighbours.materials;
+  dataSource?.batchUpdateOfficialMaterial?.([], [...localMaterial, ...materials], transformParams);
   dataSource?.batchUpdateCustomProcessData?.(schemes);
   await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
   if (type === FileType.LOCAL || type === FileType.OLD_CLOUD)
