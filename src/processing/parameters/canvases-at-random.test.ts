@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { cloneDeep } from 'lodash-es';
 import { expect, it, vi } from 'vitest';
-import { effectScope, nextTick, watch } from 'vue';
+import { effectScope, nextTick, toRaw, watch } from 'vue';
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { transformMaterialData } from '@/platform/transform-material-data';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { HistoryEventEmitterType } from '@/project/history/names';
 import { useMaterialOperation } from '@/project/history/material-operation';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
@@ -77,6 +78,7 @@ async function openProject() {
     return own;
   })!;
   source.on('updateFormData', forms.updateFormData);
+  useOperationStore().subscribeEvent(HistoryEventEmitterType.UNDO, forms.updateFormData);
   return { editor, source, forms, materials, setMaterial, close: () => scope.stop() };
 }
 
@@ -139,9 +141,9 @@ const settle = () => new Promise(done => setTimeout(done));
 it(
   'gives each element its own parameters back on every canvas, whatever was copied, chosen and undone meanwhile',
   () =>
-    inRandomRounds({ seed: 1, rounds: 4 }, async random => {
+    inRandomRounds({ seed: 10, rounds: 4 }, async random => {
       const project = await openProject();
-      const { editor, source } = project;
+      const { editor, source, forms } = project;
       const history = useOperationStore();
       const record = () =>
         cloneDeep(
@@ -155,6 +157,11 @@ it(
               return { id, mode, data, displays: Object.fromEntries(ids.sort().map(one => [one, displays?.[one]])) };
             }),
         );
+      /** What the forms show is what will burn. */
+      const showsAll = () => {
+        expect(toRaw(forms.elementValues)).toEqual(source.getProcessDataValues());
+        expect(toRaw(forms.deviceValues)).toEqual(source.getDeviceFormValues());
+      };
       const step = () => history.operationStack[history.stackPointer - 1]?.id ?? 'start';
 
       editor.canvas!.importDisplayJSON([rectangle('a'), rectangle('b')], { createNewID: false });
@@ -170,10 +177,14 @@ it(
         else await makeStep(project, random, `r${count}`);
         await settle();
         seen.set(step(), record());
+        showsAll();
       }
       vi.useRealTimers();
 
-      const compare = () => expect(record()).toEqual(seen.get(step()) ?? record());
+      const compare = () => {
+        expect(record()).toEqual(seen.get(step()) ?? record());
+        showsAll();
+      };
       while (history.stackPointer > 0) {
         await history.undo();
         await settle();

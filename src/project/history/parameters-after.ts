@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
 
@@ -27,5 +28,8 @@ export class ParametersAfter {
   restore(): void {
     Object.assign(this.#displays, cloneDeep(this.#records));
     QCanvasManager.getCanvas(this.canvasId)?.updateMultiDisplayConfig(this.#looks);
+    // Forms have read what the step alone would do.
+    const { UPDATE_FORM_DATA, UPDATE_PARAMETER_DATA } = DATA_SOURCE_EVENTS;
+    for (const event of [UPDATE_FORM_DATA, UPDATE_PARAMETER_DATA]) neighbours.device.dataSource?.emit(event);
   }
 }
