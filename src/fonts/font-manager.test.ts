@@ -55,6 +55,33 @@ describe('FontManager', () => {
     expect([...fonts.fontList![FontSource.SYSTEM]!.fonts.keys()]).toEqual(['Lato']);
   });
 
+  it('finds a font again whose drive was away, and takes one that can’t be read for lost', async () => {
+    const black = { fontFamily: 'Lato', fontSubfamily: 'Black', fontSource: FontSource.SYSTEM };
+    const text = { type: 'TEXT', text: 'H', style: black };
+    const failures: Error[] = [];
+    const { systemFontPaths, readFile: read, ...rest } = environment();
+    const paths = vi.fn(systemFontPaths!).mockResolvedValueOnce([]);
+    const readAtLast = async (path: string) => {
+      const failure = failures.shift();
+      if (failure) throw failure;
+      return read!(path);
+    };
+    const own = new FontManager({ ...rest, systemFontPaths: paths, readFile: readAtLast });
+    await own.getGroupedFontList();
+    expect(own.getFont(black)).toBeUndefined();
+    failures.push(Object.assign(new Error(), { code: 'EIO' }), Object.assign(new Error(), { code: 'EIO' }));
+    await own.findFontsOf([text]);
+    expect(own.getFont(black)).toBeDefined();
+
+    const other = new FontManager({ ...environment(), readFile: readAtLast });
+    await other.getGroupedFontList();
+    failures.push(new Error('It has gone.'));
+    await other.findFontsOf([text]);
+    expect(other.getFont(black)).toBeUndefined();
+    await other.preloadTextGlyphs({ ...black, isUppercase: false, text: 'H' });
+    expect(other.getFont(black)).toBeDefined();
+  });
+
   it('knows the default text before any font is open', () => {
     const { fontInfo, glyphData } = new FontManager(environment()).getTextGlyphsSync({ ...lato, text: 'HELLO' });
     expect([fontInfo.lineHeight, Object.keys(glyphData)]).toEqual([30.48, ['H', 'E', 'L', 'O']]);

@@ -32,6 +32,12 @@ export interface TextGlyphsRequest extends TextFontAttrs {
   fontSize?: number;
 }
 
+interface FontName {
+  fontSource: string;
+  fontFamily: string;
+  fontSubfamily: string;
+}
+
 interface FoundGlyph {
   font: FontData;
   glyph: GlyphData;
@@ -72,6 +78,8 @@ export class FontManager {
   readonly #glyphCache = new Map<string, GlyphData>();
   readonly #fontInfoCache = new Map<string, FontInfo>();
   #listFetch: Promise<GroupedFontList> | undefined;
+  /** Listed fonts whose files couldn't be read. */
+  readonly #unreadable = new Set<string>();
 
   constructor(protected readonly environment: FontEnvironment) {
     for (const font of [DEFAULT_FONT, FALLBACK_FONT]) this.#parsed.setPersistent(fontKey(font));
@@ -88,10 +96,10 @@ export class FontManager {
     return (this.#listFetch ??= this.#loadList());
   }
 
-  async #loadList(): Promise<GroupedFontList> {
-    let list: GroupedFontList = {};
+  async #loadList(isNew = false): Promise<GroupedFontList> {
+    let list = this.fontList ?? {};
     try {
-      const fetched = await this.fetchFontList();
+      const fetched = await this.fetchFontList(isNew);
       if (fetched && typeof fetched === 'object' && !Array.isArray(fetched)) list = fetched;
     } catch (error) {
       console.error('getFontList error', error);
@@ -103,7 +111,29 @@ export class FontManager {
     return list;
   }
 
-  protected fetchFontList(): Promise<GroupedFontList> {
+  /**
+   * Called before stored texts are shown. A font that isn't listed may have been installed since, or its drive was away
+   * while the list was read. One whose file can't be read counts as lost, so that the user decides.
+   */
+  async findFontsOf(records: { type?: string; style?: unknown }[]): Promise<void> {
+    const texts = withMasks(records).filter(({ type }) => type === 'TEXT');
+    const wanted = new Map(
+      texts.flatMap(text => {
+        const font = getTextFontAttrs(text);
+        const isComplete = font.fontFamily && font.fontSubfamily && font.fontSource;
+        return isComplete ? [[fontKey(textFontAttrsToFontData(font)), font] as const] : [];
+      }),
+    );
+    await this.getGroupedFontList();
+    if ([...wanted.values()].some(font => !this.getFont(font))) await (this.#listFetch = this.#loadList(true));
+    for (const [key, font] of wanted) {
+      if (!this.getFont(font)) continue;
+      if (!(await this.resolveFont(textFontAttrsToFontData(font)))) this.#unreadable.add(key);
+    }
+  }
+
+  /** `isNew`: what was read before isn't enough. */
+  protected fetchFontList(_isNew = false): Promise<GroupedFontList> {
     return readFontList(this.environment, (records, bytes) => {
       for (const record of records) if (record.source === FontSource.BUILD_IN) this.#addFontFace(record, bytes);
     });
@@ -121,12 +151,18 @@ export class FontManager {
     return this.fontList?.[fontSource as FontSource]?.fonts.get(fontFamily);
   }
 
-  getFont(attributes: { fontSource: string; fontFamily: string; fontSubfamily: string }): SubFontRecord | undefined {
+  getFont(attributes: FontName): SubFontRecord | undefined {
+    const { fontSource, fontFamily: familyName, fontSubfamily: subfamilyName } = attributes;
+    const font = { familyName, subfamilyName, source: fontSource as FontSource };
+    return this.#unreadable.size && this.#unreadable.has(fontKey(font)) ? undefined : this.#listed(attributes);
+  }
+
+  #listed(attributes: FontName): SubFontRecord | undefined {
     return this.getFamilyItem(attributes)?.subFontFamilys.get(attributes.fontSubfamily);
   }
 
   getFontPathInList(fontFamily: string, fontSubfamily: string, fontSource: FontSource): string | undefined {
-    return this.getFont({ fontFamily, fontSubfamily, fontSource })?.path;
+    return this.#listed({ fontFamily, fontSubfamily, fontSource })?.path;
   }
 
   /** What stands in for a font that isn't there: the same one of the other source, else the default font. */
@@ -181,8 +217,10 @@ export class FontManager {
       this.#opening.set(key, opening);
     }
     const face = await opening;
-    if (face) this.#parsed.set(key, face);
-    else console.warn('font is not available', font);
+    if (face) {
+      this.#parsed.set(key, face);
+      this.#unreadable.delete(key);
+    } else console.warn('font is not available', font);
     return face;
   }
 
@@ -281,7 +319,10 @@ export class FontManager {
     const key = fontKey(font);
     // The metrics of the font itself are needed even where another one has the glyphs.
     if (!this.#fontInfoCache.has(key)) {
-      const face = (await this.resolveFont(font)) ?? (await this.resolveFont(DEFAULT_FONT));
+      const own = await this.resolveFont(font);
+      const face = own ?? (await this.resolveFont(DEFAULT_FONT));
+      // What stands in for a font that can't be read now isn't kept: the next text may find it.
+      if (!own && this.#listed(request)) return;
       if (face) this.#fontInfoCache.set(key, readFontInfo(face, CACHED_SIZE));
     }
     for (const character of this.#charactersOf(request)) {

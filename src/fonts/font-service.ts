@@ -9,14 +9,14 @@ export class FontService extends FontManager {
   constructor(
     environment: FontEnvironment,
     /** Asks the tab bar's page; without it the page reads the files itself. */
-    private readonly askForList?: () => Promise<GroupedFontList>,
+    private readonly askForList?: (isNew: boolean) => Promise<GroupedFontList>,
   ) {
     super(environment);
   }
 
-  protected override async fetchFontList(): Promise<GroupedFontList> {
+  protected override async fetchFontList(isNew = false): Promise<GroupedFontList> {
     try {
-      if (this.askForList) return await this.askForList();
+      if (this.askForList) return await this.askForList(isNew);
     } catch (error) {
       // Without a list, every text of the project would seem to have lost its font.
       console.error('getFontList error', error);

@@ -9,9 +9,9 @@ let service: FontService | undefined;
 export function fontManager(): FontService {
   if (service) return service;
   const bridge = getBridge() as FontBridge | undefined;
-  const askForList = async () => {
+  const askForList = async (isNew: boolean) => {
     // However long it takes: reading all files here as well would only take longer.
-    const list = await postMessageToMain(COMMON_VIEW_EVENT.GetFontList, undefined, 0);
+    const list = await postMessageToMain(COMMON_VIEW_EVENT.GetFontList, { isNew }, 0);
     if (!list) throw new Error('The tab bar has no list of fonts.');
     return list as GroupedFontList;
   };

@@ -152,7 +152,7 @@ const toTabBar = {
 
   // What only the tab bar's page can do
   /** Fonts by family, as `fonts` knows them. */
-  GetFontList: message<undefined, object>(),
+  GetFontList: message<{ isNew: boolean }, object>(),
   TransformPDF: message<
     { buffer: ArrayBuffer | Uint8Array; type?: string },
     { buffer: ArrayBuffer; fileName: string; type: string } | null

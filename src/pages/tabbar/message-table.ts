@@ -114,7 +114,7 @@ const otherMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.UpdateUserSubscription]: () => user.updateSubscription(),
     // Loaded when the first document comes.
     [COMMON_VIEW_EVENT.TransformPDF]: async ({ data }) => (await import('./pdf-to-image')).pdfToImage(data),
-    [COMMON_VIEW_EVENT.GetFontList]: () => getGroupedFontList(),
+    [COMMON_VIEW_EVENT.GetFontList]: ({ data }) => getGroupedFontList(data?.isNew),
     [COMMON_VIEW_EVENT.AidoraMessage]: ({ data }) => {
       const address: unknown = data?.data;
       if (typeof address === 'string' && /^(https?:|data:image\/)/.test(address)) window.open(address);

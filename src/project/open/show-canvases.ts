@@ -70,6 +70,7 @@ export async function showCanvases(request: {
 }): Promise<{ convertTextToPathsResults: PathsOfText }> {
   const { canvas, version, canvasId } = request;
   QCanvasManager.id = canvasId;
+  await fontManager().findFontsOf(canvas.flatMap(({ displays = [] }) => displays));
   const found = checkAndPreprocessDisplays(canvas, fontManager(), TextGlyphs, DISPLAY_TYPE, version);
   const lost = found.lossFontTextInfos as LostText[];
   const canBecomePaths = found.supportTextToPath && !lost.every(text => isVariable(canvas, text));

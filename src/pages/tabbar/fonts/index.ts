@@ -35,10 +35,17 @@ async function readFonts(): Promise<GroupedFontList> {
 }
 
 let reading: Promise<GroupedFontList> | undefined;
+let isRead = false;
 
-/** All fonts of the application and the computer. Read once for all views, beside the page: the tabs stay quick. */
-export function getGroupedFontList(): Promise<GroupedFontList> {
-  reading ??= readFonts();
+/**
+ * All fonts of the application and the computer. Read once for all views, beside the page: the tabs stay quick. Once more
+ * for whoever misses one.
+ */
+export function getGroupedFontList(isNew = false): Promise<GroupedFontList> {
+  if (isNew && isRead) reading = undefined;
+  if (reading) return reading;
+  isRead = false;
+  reading = readFonts().finally(() => (isRead = true));
   reading.catch(() => (reading = undefined));
   return reading;
 }
