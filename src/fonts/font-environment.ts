@@ -1,4 +1,4 @@
-import { isSilence } from '@/protocol/silent-drives';
+import { untilBack } from '@/protocol/silent-drives';
 import type { StoredFontRecords } from './font-records';
 
 /** Keeps what has been read of the font files, so that a later start parses new and changed files only. */
@@ -59,27 +59,19 @@ export function assetUrl(path: string, { origin }: Pick<FontEnvironment, 'origin
 
 /** How long a font's drive may be away, in milliseconds. */
 const PATIENCE = 10_000;
-const PAUSE = 300;
 
 /** Waits for a drive that is away: another font in the place of the wanted one would be burnt without a word. */
-export async function loadFontBuffer(
-  path: string,
-  environment: FontEnvironment,
-  end = performance.now() + PATIENCE,
-): Promise<Uint8Array | undefined> {
+export async function loadFontBuffer(path: string, environment: FontEnvironment): Promise<Uint8Array | undefined> {
+  const { readFile } = environment;
   try {
-    if (environment.readFile && !isUrl(path, environment) && !path.startsWith('data:')) {
-      const content = await environment.readFile(path);
+    if (readFile && !isUrl(path, environment) && !path.startsWith('data:')) {
+      const content = await untilBack(() => readFile(path), PATIENCE);
       return typeof content === 'string' ? Uint8Array.from(content, unit => unit.charCodeAt(0)) : content;
     }
     const response = await fetch(path);
     if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
     return new Uint8Array(await response.arrayBuffer());
   } catch (error) {
-    if (isSilence(error) && performance.now() < end) {
-      await new Promise(done => setTimeout(done, PAUSE));
-      return loadFontBuffer(path, environment, end);
-    }
     console.warn('ignore loadFontBuffer fail', path, error);
     return undefined;
   }

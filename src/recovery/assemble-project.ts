@@ -1,5 +1,6 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
+import { isSilence } from '@/protocol/silent-drives';
 import { CacheProjectManager, toFileName } from './copy-folders';
 import type { AssetEntry, CanvasAssets, ProjectRecords } from './copy-records';
 import { fetchJsonObject, remoteUrlToBase64, toDataUrl } from './fetch-object';
@@ -81,7 +82,7 @@ class ResourceReader {
     try {
       await read();
     } catch (error) {
-      if (this.options.isWhole) throw error;
+      if (this.options.isWhole || isSilence(error)) throw error;
       console.warn('=> project records: resource', id, error);
     }
   }

@@ -1,7 +1,10 @@
 import { appDataPath, fileHelper } from '@/platform/bridge';
+import { isSilence, untilBack } from '@/protocol/silent-drives';
 
 /** Unsaved projects, one folder each, below the application data folder. */
 const ROOT = 'temp_project';
+/** How long a network drive may be away, in milliseconds. */
+const PATIENCE = 30_000;
 
 const toPath = (projectId: string, name = ''): string => {
   const parts = [projectId, ...name.split('/')].filter(part => part !== '');
@@ -43,8 +46,18 @@ export const copyFiles = {
   exists: (projectId: string, name = ''): Promise<boolean> =>
     attempt('exists', () => fileHelper.exists(copyFiles.fullPath(projectId, name)), false),
 
-  readText: (projectId: string, name: string): Promise<string | null> =>
-    attempt('read', () => fileHelper.read2Str(copyFiles.fullPath(projectId, name)), null),
+  /** Fails when its drive stays away: a project that came back without it would soon be saved without it. */
+  readText: async (projectId: string, name: string): Promise<string | null> => {
+    let silence: unknown;
+    const read = () => untilBack(() => fileHelper.read2Str(copyFiles.fullPath(projectId, name)), PATIENCE);
+    const noteSilence = (error: unknown) => {
+      if (isSilence(error)) silence = error;
+      throw error;
+    };
+    const text = await attempt('read', () => read().catch(noteSilence), null);
+    if (silence) throw silence as Error;
+    return text;
+  },
 
   fullPath: (projectId: string, name = ''): string => `${appDataPath}/${toPath(projectId, name)}`,
 

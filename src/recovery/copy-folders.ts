@@ -1,6 +1,7 @@
 import { appDataPath, fileHelper, fs, makeFilePath } from '@/platform/bridge';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { dataUrlToFile, readContentText } from '@/platform/files/read-file';
+import { isSilence } from '@/protocol/silent-drives';
 import { copyFiles } from './copy-files';
 import { BATCH_PREFIX } from './resource-rules';
 import { DroppedTask, SerialQueue } from './serial-queue';
@@ -156,7 +157,8 @@ export class CacheProjectManager {
     try {
       const text = await copyFiles.readText(...partsOf(fileName));
       return text === null ? undefined : (JSON.parse(text) as Content);
-    } catch {
+    } catch (error) {
+      if (isSilence(error)) throw error;
       return undefined;
     }
   }

@@ -2,7 +2,7 @@ import { readdir, statfs } from 'node:fs/promises';
 import { arch, cpus, homedir, totalmem } from 'node:os';
 import { extname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { isSilence } from '@/protocol/silent-drives';
+import { untilBack } from '@/protocol/silent-drives';
 
 export const systemInfo = () => ({
   arch: arch(),
@@ -46,19 +46,9 @@ const MAX_DEPTH = 10;
 /** A drive that is away may be back soon. */
 const RETURN = 5000;
 
-const readFolder = async (folder: string, end = performance.now() + RETURN) => {
-  for (; ; await delay(200)) {
-    try {
-      return await readdir(folder, { withFileTypes: true });
-    } catch (error) {
-      if (!isSilence(error) || performance.now() > end) return [];
-    }
-  }
-};
-
 const findFonts = async (folder: string, depth: number): Promise<string[]> => {
   if (depth > MAX_DEPTH) return [];
-  const entries = await readFolder(folder);
+  const entries = await untilBack(() => readdir(folder, { withFileTypes: true }), RETURN).catch(() => []);
   const found = await Promise.all(
     entries.map(entry => {
       const path = join(folder, entry.name);
