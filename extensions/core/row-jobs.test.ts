@@ -12,6 +12,7 @@ let noted: string[];
 let texts: Record<string, string>;
 /** What the list of jobs knows. */
 let listed: Record<string, string>;
+let contexts: Contexts;
 let jobs: RowJobs;
 beforeEach(() => {
   [noted, listed, texts] = [[], {}, { a: 'Anna', b: 'Ben' }];
@@ -36,7 +37,8 @@ beforeEach(() => {
     commonEventNames: {},
     postMessageToMain: async (_: string, id: string) => ({ currentStatus: listed[id] }),
   };
-  jobs = new RowJobs({ appContext: { batchTemplateService, canvasId: 'c' }, deviceContext } as unknown as Contexts);
+  contexts = { appContext: { batchTemplateService, canvasId: 'c' }, deviceContext } as unknown as Contexts;
+  jobs = new RowJobs(contexts);
 });
 const prepare = (templateId: string) => jobs.prepare(jobs.describe(templateId, 'c'));
 
@@ -84,6 +86,13 @@ it('prepares no piece again that is on its way to the machine', () => {
   send('first', { meanwhile: () => prepare(jobs.takeNext()!) });
   send('second');
   expect(noted).toEqual(['a: first', 'b: second']);
+});
+
+it('prepares no piece for a machine that another one of the project makes or gets', () => {
+  const other = new RowJobs(contexts);
+  prepare(jobs.takeNext()!);
+  send('first', { meanwhile: () => expect(other.takeNext()).toBe('b') });
+  expect(other.takeNext()).toBe('b');
 });
 
 it('prepares no piece again while its machine is out of reach, or was when the page began', async () => {

@@ -25,6 +25,9 @@ interface BuiltRow {
  * The canvas keeps how far they have come.
  */
 export class RowJobs {
+  /** Machines of one project share its tables: none makes a piece that another one has or gets. */
+  private static readonly all: RowJobs[] = [];
+
   readonly state = shallowReactive({
     /** Of the canvas that is shown; while a job is, of the job's own. */
     canvasId: '',
@@ -44,7 +47,9 @@ export class RowJobs {
   /** The job that the machine has, as it says itself. Lists of jobs may hear later of it, and of a lost connection. */
   private running = '';
 
-  constructor(private readonly contexts: Contexts) {}
+  constructor(private readonly contexts: Contexts) {
+    RowJobs.all.push(this);
+  }
 
   private get service(): Service {
     return this.contexts.appContext.batchTemplateService;
@@ -93,11 +98,11 @@ export class RowJobs {
 
   /** After the last row comes the first one again. Nothing while the last one is being made. */
   get next(): Row | undefined {
-    const { rows, underWay, sending } = this.state;
+    const { rows, underWay } = this.state;
+    const isSent = ({ templateId }: Row) => RowJobs.all.some(({ state }) => state.sending === templateId);
     const left = rows.filter(({ job }) => !job?.isFinished);
-    const isFree = ({ templateId, job }: Row) => templateId !== sending && !underWay.has(job?.id ?? '');
-    if (left.length) return left.find(isFree);
-    return sending ? undefined : rows[0];
+    if (left.length) return left.find(row => !isSent(row) && !underWay.has(row.job?.id ?? ''));
+    return rows.some(isSent) ? undefined : rows[0];
   }
   get finished(): number {
     return this.state.rows.filter(({ job }) => job?.isFinished).length;
@@ -141,13 +146,17 @@ export class RowJobs {
     // One more of a piece that is made already may be called off: the row stays made.
     const isMade = this.state.rows.find(known => known.templateId === templateId)?.job?.isFinished;
     if (templateId && !isMade) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
-    this.follow(jobId);
+    this.running = jobId;
+    for (const machine of RowJobs.all) machine.noteAtWork(jobId);
     this.read(canvasId);
   }
   /** Nothing when the machine has no job. */
   follow(jobId: string): void {
     this.running = jobId;
-    if (jobId && !this.state.underWay.has(jobId)) this.state.underWay = new Set([...this.state.underWay, jobId]);
+    if (jobId) this.noteAtWork(jobId);
+  }
+  private noteAtWork(jobId: string): void {
+    if (!this.state.underWay.has(jobId)) this.state.underWay = new Set([...this.state.underWay, jobId]);
   }
   finish(jobId: string): void {
     this.service.finishRowJob?.(jobId);
