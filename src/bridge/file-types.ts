@@ -64,6 +64,8 @@ export interface SaveOptions {
   /** Options of the save dialog. */
   save?: DialogOptions;
   write?: WriteSettings;
+  /** Fail with CHANGED_MEANWHILE when somebody else writes into the given path at the same time. */
+  keepsNewer?: boolean;
 }
 
 export interface ImageSize {

@@ -52,8 +52,8 @@ const MEASURED_HERE = 'measuredSurfaces';
 
 interface Measured {
   digest: string;
-  /** What the machine has made last since, or before; empty when it knows of nothing. */
-  job: string;
+  /** What the machine has made last since, or before; empty when it knows of nothing. Two while it is told to begin. */
+  jobs: string[];
 }
 
 /** Tells a workpiece from all others. */
@@ -67,14 +67,14 @@ export async function digestOf({ points, area }: MeasuredSurface): Promise<strin
 const measuredHere = (): Record<string, Measured> => {
   const known = JSON.parse(localStorage.getItem(MEASURED_HERE) ?? '{}') as Record<string, Measured>;
   // Earlier versions didn't know what the machine has made, or on which one it was measured.
-  return Object.fromEntries(Object.entries(known).filter(([, { job }]) => typeof job === 'string'));
+  return Object.fromEntries(Object.entries(known).filter(([, { jobs }]) => Array.isArray(jobs)));
 };
 const keepMeasured = (known: Record<string, Measured>) => localStorage.setItem(MEASURED_HERE, JSON.stringify(known));
 
 /** `job`: what the machine has made last. */
 export async function noteMeasured(surface: MeasuredSurface, snCode: string, job: string): Promise<void> {
   const digest = await digestOf(surface);
-  keepMeasured({ ...measuredHere(), [snCode]: { digest, job } });
+  keepMeasured({ ...measuredHere(), [snCode]: { digest, jobs: [job] } });
 }
 
 /** The workpiece has made room for another one. */
@@ -86,13 +86,17 @@ export function forgetMeasured(snCode: string): void {
 /** This job is made of the workpiece that was measured. */
 export function noteJobOnMeasured(snCode: string, job: string): void {
   const known = measuredHere();
-  if (known[snCode]) keepMeasured({ ...known, [snCode]: { ...known[snCode], job } });
+  const { [snCode]: measured } = known;
+  if (measured) keepMeasured({ ...known, [snCode]: { ...measured, jobs: [...measured.jobs.slice(-1), job] } });
 }
 
 /** What the machine says that it has made last: another computer's job has another workpiece. */
 export function followJob(snCode: string, job: string): void {
-  const known = measuredHere()[snCode];
-  if (known && known.job !== job) forgetMeasured(snCode);
+  const known = measuredHere();
+  const { [snCode]: measured } = known;
+  if (!measured) return;
+  if (!measured.jobs.includes(job)) forgetMeasured(snCode);
+  else if (measured.jobs.indexOf(job) > 0) keepMeasured({ ...known, [snCode]: { ...measured, jobs: [job] } });
 }
 
 /**

@@ -42,7 +42,7 @@ const save = async (path: string, data: FileContent, options: SaveOptions = {}):
   const content = await contentOf(data);
   const known = await usableTarget(path, options.saveAs);
   if (known) {
-    await host.write(known, content, { ...writeOptions(options.write), keepsNewer: true });
+    await host.write(known, content, { ...writeOptions(options.write), keepsNewer: options.keepsNewer });
     return known;
   }
   // The system's dialog replaces the chosen file at once, so it gets the real content along.
@@ -68,7 +68,7 @@ const saveLargeFile = async (from: string, path: string, isAbsolute = false, opt
   const known = await usableTarget(path, options.saveAs);
   const target = known ?? (await saveDialog({ ...options.save, contentFile }));
   // The system's dialog has written there itself.
-  await host.copy(contentFile, target, { keepsNewer: known !== undefined });
+  await host.copy(contentFile, target, { keepsNewer: known !== undefined && options.keepsNewer });
   return target;
 };
 

@@ -10,13 +10,15 @@ export async function saveFile(
   content: SavedContent,
   saveAs = false,
   dialogOptions: DialogOptions = {},
+  keepsNewer = false,
 ): Promise<string | undefined> {
   if (isInBrowser) {
     downloadFile(file || 'image.png', content);
     return undefined;
   }
   const data = content instanceof ArrayBuffer ? new Uint8Array(content) : content;
-  return fileHelper.save(file, data, { write: 'utf8', save: { defaultPath: file, ...dialogOptions }, saveAs });
+  const save = { defaultPath: file, ...dialogOptions };
+  return fileHelper.save(file, data, { write: 'utf8', save, saveAs, keepsNewer });
 }
 
 export function saveSVGFile(text: string, name = 'Untitled.svg'): Promise<string | undefined> {

@@ -29,6 +29,7 @@ export async function saveStringContent({
   projectData,
   path,
   saveAs = false,
+  keepsNewer = false,
 }: {
   content?: SavedContent;
   /** Holds the content in its place; it is removed afterwards. */
@@ -36,13 +37,14 @@ export async function saveStringContent({
   projectData: ProjectDocument;
   path: string;
   saveAs?: boolean;
+  keepsNewer?: boolean;
 }): Promise<string | undefined> {
   try {
     const target = path || KVX_DEFAULT_NAME;
     const save = { defaultPath: target, filters: FILTERS };
     const written = contentFile
-      ? await fileHelper.saveLargeFile(contentFile, target, false, { saveAs, save })
-      : await saveFile(target, content, saveAs, { filters: FILTERS });
+      ? await fileHelper.saveLargeFile(contentFile, target, false, { saveAs, save, keepsNewer })
+      : await saveFile(target, content, saveAs, { filters: FILTERS }, keepsNewer);
     // A plain browser page only offers a download: nobody knows whether the user keeps it.
     if (written === undefined) return undefined;
     noteDocument(projectData);

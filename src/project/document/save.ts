@@ -111,7 +111,11 @@ class Saving {
   private wait: Wait = 'page';
   private since = 0;
 
-  constructor(readonly saveAs: boolean) {
+  constructor(
+    readonly saveAs: boolean,
+    /** Another computer was quicker at the first try. Some disks change what they tell of a file by themselves. */
+    readonly isSecondTry: boolean,
+  ) {
     this.report = { saveAs };
   }
 
@@ -157,13 +161,13 @@ export const saveEnds = async (): Promise<unknown> => {
 export const waitsForDisk = (): number => running.at(-1)?.diskTime ?? 0;
 
 /** True when the file has everything; nothing while another save runs. */
-export async function saveProject(saveAs = false): Promise<boolean | undefined> {
+export async function saveProject(saveAs = false, isSecondTry = false): Promise<boolean | undefined> {
   const last = running.at(-1);
   // The place that was chosen for a copy may sleep while the project's own is awake.
   if (last && !((saveAs || last.saveAs) && last.isLate)) return undefined;
   if (!isProjectOpen()) return false;
   useProjectState().status = PROJECT_STATUS.SAVING;
-  const saving = new Saving(saveAs);
+  const saving = new Saving(saveAs, isSecondTry);
   running.push(saving);
   saving.ends = save(saving);
   return saving.ends;
@@ -208,7 +212,13 @@ async function save(saving: Saving): Promise<boolean> {
       saving.waitFor('dialog');
       tellFailure(`editor.project.not_saved.${obstacle}`);
     }
-    const written = await saveStringContent({ ...content, projectData, path, saveAs });
+    const written = await saveStringContent({
+      ...content,
+      projectData,
+      path,
+      saveAs,
+      keepsNewer: !saving.isSecondTry,
+    });
     if (written === 'CANCEL') return saving.end(false);
     report.canvasInfo = { displayNum: document.canvas.map(({ displays }) => displays.length) };
     if (written === undefined || saving.isOutdated) return saving.end(true);
@@ -231,10 +241,10 @@ async function save(saving: Saving): Promise<boolean> {
     return saving.end(true);
   } catch (error) {
     logger.error('=> project save', error);
-    // Another computer was quicker, and the user decides.
+    // The user decides.
     if ((error as { code?: unknown } | undefined)?.code === CHANGED_MEANWHILE && !saving.isOutdated) {
       saving.end(false);
-      return (await saveProject(saving.saveAs)) ?? false;
+      return (await saveProject(saving.saveAs, true)) ?? false;
     }
     if (!saving.isOutdated) tellFailure(whyNotSaved(error));
     return saving.end(false);
