@@ -228,7 +228,7 @@ it('puts a picture and a drawing as it is exactly into their place, however it i
       return picture.toDataURL();
     };
     const drawing =
-      '<svg xmlns="http://www.w3.org/2000/svg"><path fill="#ff0000" fill-rule="evenodd" d="M10 10H40V30H10ZM40 20H80V35H40Z"/></svg>';
+      '<svg xmlns="http://www.w3.org/2000/svg"><path fill="#ff0000" stroke="#000" stroke-width="2" fill-rule="evenodd" d="M10 10H40V30H10ZM40 20H80V35H40Z"/></svg>';
     const size = { width: 70, height: 25 };
     const shared = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
     const kinds = [
@@ -273,7 +273,10 @@ it('puts a picture and a drawing as it is exactly into their place, however it i
 
       for (const id of isPicture ? [] : (Object.values(answer).flat() as string[])) {
         const { fillRule, displayStyle } = canvas.getElementById(id);
-        looks.add(`${fillRule} ${displayStyle.fill.visible && displayStyle.fill.color.toString(16)}`);
+        const { fill, stroke } = displayStyle;
+        // Of a unit of the drawing, of which seventy lie on the width of the box.
+        const line = fitType === 'fitWidth' && (stroke.width * 70) / width / (72 / 25.4);
+        if (line) looks.add(`${fillRule} ${fill.color.toString(16)} ${line.toFixed(3)}`);
       }
 
       const scales = { fit: Math.min(width / 70, height / 25), fitWidth: width / 70, fitHeight: height / 25 };
@@ -305,6 +308,6 @@ it('puts a picture and a drawing as it is exactly into their place, however it i
     return { count: cases.length, error: Math.max(...errors), looks: [...looks] };
   });
   expect(worst.count).toBe(180);
-  expect(worst.looks).toEqual(['evenodd ff0000']);
+  expect(worst.looks).toEqual(['evenodd ff0000 2.000']);
   expect(worst.error).toBeLessThan(1e-6);
 });

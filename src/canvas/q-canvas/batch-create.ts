@@ -62,6 +62,12 @@ function pickBesideDrawing(record: ElementRecord, drawing: unknown): ElementReco
   return pick(record, kept);
 }
 
+/** Lines are drawn as wide as they are in the size that the drawing gets. */
+function scaleInBox(sourceSize: Size, targetSize: Size, { fitType = 'fit' }: FitOptions): number {
+  const longer = sourceSize.width > sourceSize.height ? 'width' : 'height';
+  return getFitSize({ sourceSize, targetSize, fitType })[longer] / sourceSize[longer];
+}
+
 const idsOf = (elements: readonly SceneElement[]) => elements.map(({ id }) => id);
 
 /** State of the array that is being tried out. */
@@ -280,7 +286,7 @@ export class BatchCreateMixin {
       try {
         loaded = await this.loadResToViewport(
           'svg',
-          { source, ...imgSize },
+          { source, scale: scaleInBox(imgSize, box, attr) },
           { displayJSON: kept, needRecord: false, ignoreUpdateZOrder: true },
         );
       } finally {
