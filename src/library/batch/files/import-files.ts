@@ -126,17 +126,34 @@ async function readFiles(
   return contents;
 }
 
+/** More of them are no customer's folder. */
+const MOST_TABLES = 20;
+
+/** The rows of the first table that has the heads: price lists and the like may lie beside it. */
+async function readRows(collection: FileCollection, names: readonly string[]): Promise<string[][]> {
+  const tables = collection.files.filter(file => TABLES.includes(endingOf(nameOf(file))));
+  if (!tables.length) throw new Error('No xlsx file found');
+  let failure: unknown;
+  for (const table of tables.slice(0, MOST_TABLES))
+    try {
+      const [content] = await collection.read([table]);
+      return findBody(await readSheet(content, endingOf(nameOf(table)), { names, locale: userLocale() }), names);
+    } catch (error) {
+      failure ??= error;
+    }
+  throw failure;
+}
+
 async function readTable(
   collection: FileCollection,
   { variables, maxRow = 10 }: ImportOptions,
 ): Promise<ImportedTable> {
   const { files } = collection;
-  const sheet = files.find(file => TABLES.includes(endingOf(nameOf(file))));
-  if (!sheet) throw new Error('No xlsx file found');
   if (!variables.length) return { table: new Map(), omitted: 0, missing: 0 };
-  const [content] = await collection.read([sheet]);
-  const names = variables.map(({ name }) => name);
-  const body = findBody(await readSheet(content, endingOf(nameOf(sheet)), { names, locale: userLocale() }), names);
+  const body = await readRows(
+    collection,
+    variables.map(({ name }) => name),
+  );
   const rows = body.slice(0, maxRow);
 
   const namedIn = variables.map((_, i) => new Set(body.map(row => plainName(row[i]))));
