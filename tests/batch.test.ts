@@ -155,7 +155,10 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   await maker.press('Next');
   await waitFor(async () => (await table())[0]?.join() === 'picture,Name', 'the template’s row');
 
-  const files: Packed = { 'people.xlsx': sheet([['Image_1', 'Text_1'], ...NAMES.map(name => [name, name])]) };
+  const files: Packed = {
+    'orders.xlsx': sheet([['Price'], ['7,50 €']]),
+    'people.xlsx': sheet([['Image_1', 'Text_1'], ...NAMES.map(name => [name, name])]),
+  };
   for (const [index, name] of NAMES.entries()) files[`Fotos/${name}.JPG`] = await photoOf(index).jpeg().toBuffer();
   const kinds = { '7z': sevenZip(files), rar: rar(files), zip: await zip(files) };
   for (const [kind, content] of Object.entries(kinds)) {
@@ -203,6 +206,9 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   await rowsAre(corrected.map(name => ['picture', name]));
   await maker.press('Next');
   await maker.choose('.batch-arrange', 'New canvas');
+  await maker.fill('.batch-arrange input[aria-label="Row spacing"]', '300');
+  await maker.keys('Enter');
+  await maker.sees('outside the processing area');
   await maker.fill('.batch-arrange input[aria-label="Number of canvases"]', '3');
   await maker.keys('Enter');
   await waitFor(

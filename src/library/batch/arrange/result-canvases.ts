@@ -44,6 +44,8 @@ export class ResultCanvases {
     /** Addresses, by canvas. */
     pictures: {} as Record<string, string>,
     settings: undefined as ArrangeSettings | undefined,
+    /** Some pieces don't lie on their sheet. Those beside it would be left out without a word. */
+    isSheetTooSmall: false,
     finished: 0,
     /** All that has been asked for stands. */
     isReady: false,
@@ -131,6 +133,7 @@ export class ResultCanvases {
     for (const id of this.#sheets.splice(canvases.length)) this.#previews.deletePreviewCanvas(id);
     state.canvases = canvases;
     state.settings = settingAdaptorMap(settings);
+    state.isSheetTooSmall = this.#reachBeyondSheet();
     this.#isDownFirst = false;
     const shown = canvases.find(({ id }) => id === state.currentId) ?? canvases[0];
     if (shown) this.show(shown.id);
@@ -188,6 +191,14 @@ export class ResultCanvases {
       if (ids.length) moveUnit(canvas.viewport, canvas.getViewportDisplayObjects(ids), places[index]);
   }
 
+  #reachBeyondSheet(): boolean {
+    return this.state.canvases.some(({ id, groups }) => {
+      const { viewport } = this.#source;
+      const { x, y, width, height } = this.getCanvas(id)!.getDisplaysBounds(groups.flat());
+      return x + width > viewport.worldWidth || y + height > viewport.worldHeight;
+    });
+  }
+
   // ---- the grid
 
   changeArrange(changed: Partial<ArrangeSettings>): void {
@@ -209,6 +220,7 @@ export class ResultCanvases {
       return layout.settings;
     });
     state.settings = settingAdaptorMap(layouts);
+    state.isSheetTooSmall = this.#reachBeyondSheet();
     this.#takePictures();
   }
 
