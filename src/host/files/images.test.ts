@@ -27,15 +27,16 @@ const pixel = async (file: string | Buffer, left: number, top: number) => [
 ];
 
 /** An uncompressed TIFF of one colour; channels behind the third are of the given kinds (0 spot, 2 alpha). */
-const tiff = (width: number, height: number, colour: number[], kinds: number[], space = 2): Buffer => {
-  const data = Buffer.from(Array.from({ length: width * height }, () => colour).flat());
+const tiff = (width: number, height: number, colour: number[], kinds: number[], space = 2, bits = 8): Buffer => {
+  const values = Array.from({ length: width * height }, () => colour).flat();
+  const data = Buffer.from(bits === 8 ? values : values.flatMap(value => [value, value]));
   const short = (...values: number[]) => ({ type: 3, size: 2, values });
   const long = (...values: number[]) => ({ type: 4, size: 4, values });
   const count = colour.length;
   const tags = Object.entries({
     256: short(width),
     257: short(height),
-    258: short(...colour.map(() => 8)),
+    258: short(...colour.map(() => bits)),
     259: short(1),
     262: short(space),
     273: long(8),
@@ -103,6 +104,16 @@ describe('optimising a picture', () => {
     const tiffChannels = { extraChannelNames: ['White'], isHasAlphaChannel: false };
     const { image } = await optimizeImage(at('a.tif'), { tiffChannels });
     expect(await pixel(Buffer.from(image), 0, 0)).toEqual([255, 255, 255]);
+  });
+
+  it('keeps opacity and spot colour behind four inks of 16 bits', async () => {
+    writeFileSync(at('a.tif'), tiff(4, 4, [0, 0, 0, 0, 128, 10], [2, 0], 5, 16));
+    const { image, tiffChannels } = await optimizeImage(at('a.tif'), {
+      includeTiffChannels: ['W1'],
+      tiffChannels: { extraChannelNames: ['Transparency', 'W1'], isHasAlphaChannel: true },
+    });
+    expect(await pixel(Buffer.from(image), 0, 0)).toEqual([255, 255, 255, 128]);
+    expect(tiffChannels).toEqual([{ name: 'W1', data: new Uint8Array(16).fill(10) }]);
   });
 
   it('refuses one that doesn’t fit into memory, before it is read', async () => {

@@ -46,17 +46,32 @@ const checkMemory = (metadata: Metadata, hasSpots: boolean) => {
 };
 
 /**
+ * A channel behind the colours, in grey. The library brings pictures to 8 bits a value, but of four inks with 16 only the
+ * inks themselves: what lies behind them would be all white.
+ */
+const readExtraChannel = async (path: string, index: number, { space, depth }: Metadata): Promise<Sharp> => {
+  const sharp = await loadSharp();
+  if (space !== 'cmyk' || depth !== 'ushort') return sharp(path, options).extractChannel((index + 3) as 3);
+  const whole = sharp(path, options).pipelineColourspace('cmyk').toColourspace('cmyk').raw({ depth });
+  const { data, info } = await whole.toBuffer({ resolveWithObject: true });
+  const { width, height, channels } = info;
+  const plane = new Uint8Array(width * height);
+  for (let at = 0; at < plane.length; at++) plane[at] = data.readUInt16LE(2 * (at * channels + 4 + index)) >> 8;
+  return sharp(plane, { raw: { width, height, channels: 1 } });
+};
+
+/**
  * Spot colours come as channels behind the colours, where resizing would take the first one for opacity and tint the
  * picture with it. So they are taken off before.
  */
-const dropSpotChannels = async (path: string, hasAlpha: boolean): Promise<Sharp> => {
+const dropSpotChannels = async (path: string, metadata: Metadata, hasAlpha: boolean): Promise<Sharp> => {
   const sharp = await loadSharp();
   // The library works beside the host's own thread, on which the orders to machines go.
   const { data, info } = await sharp(path, options).removeAlpha().raw().toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   const colours = sharp(data, { raw: { width, height, channels } });
   if (!hasAlpha) return colours;
-  const alpha = await sharp(path, options).extractChannel(3).raw().toBuffer();
+  const alpha = await (await readExtraChannel(path, 0, metadata)).raw().toBuffer();
   // Joined before the picture is made smaller, which would leave the opacity as large as it was.
   const all = await colours
     .joinChannel(alpha, { raw: { width, height, channels: 1 } })
@@ -65,7 +80,7 @@ const dropSpotChannels = async (path: string, hasAlpha: boolean): Promise<Sharp>
   return sharp(all.data, { raw: { width, height, channels: all.info.channels } });
 };
 
-const extractChannels = async (path: string, width: number, names: string[], wanted: string[]) => {
+const extractChannels = async (path: string, metadata: Metadata, width: number, names: string[], wanted: string[]) => {
   const found: { name: string; data: Uint8Array<ArrayBuffer> }[] = [];
   const lower = new Set(wanted.map(name => name.toLowerCase()));
   try {
@@ -73,10 +88,7 @@ const extractChannels = async (path: string, width: number, names: string[], wan
     for (const [index, name] of names.slice(0, 2).entries()) {
       if (!lower.has(name.toLowerCase())) continue;
       // Taken out first, so that resizing doesn't mix it with the others.
-      const channel = await sharp(path, options)
-        .extractChannel((index + 3) as 3)
-        .png({ compressionLevel: 1 })
-        .toBuffer();
+      const channel = await (await readExtraChannel(path, index, metadata)).png({ compressionLevel: 1 }).toBuffer();
       const resized = sharp(channel).resize({ width, fit: 'inside', withoutEnlargement: true });
       found.push({ name, data: new Uint8Array(await resized.extractChannel(0).raw().toBuffer()) });
     }
@@ -99,7 +111,8 @@ export const optimizeImage = async (path: string, request: OptimizeRequest): Pro
   const spots = isTiff ? (tiffChannels?.extraChannelNames ?? []) : [];
 
   checkMemory(metadata, spots.length > 0);
-  let image: Sharp = spots.length > 0 ? await dropSpotChannels(path, tiffChannels!.isHasAlphaChannel) : source;
+  let image: Sharp =
+    spots.length > 0 ? await dropSpotChannels(path, metadata, tiffChannels!.isHasAlphaChannel) : source;
   image = image.resize({ width, fit: 'inside', withoutEnlargement: true });
   if (isTiff) image = image.png();
   else if (format === 'jpeg') {
@@ -113,6 +126,6 @@ export const optimizeImage = async (path: string, request: OptimizeRequest): Pro
     meta: { ...metadata, ...info, orientation: 1, oWidth, oHeight },
     image: new Uint8Array(data.buffer as ArrayBuffer, data.byteOffset, data.byteLength),
     exifData: await readExif(metadata.exif),
-    tiffChannels: wanted ? await extractChannels(path, width, spots, includeTiffChannels) : undefined,
+    tiffChannels: wanted ? await extractChannels(path, metadata, width, spots, includeTiffChannels) : undefined,
   };
 };
