@@ -191,6 +191,17 @@ it('fetches a paid picture again that couldn’t be had, unless it is gone', asy
   expect([queue.findWaiting('e1'), kept()]).toEqual([undefined, []]);
 });
 
+it('knows whether its bitmap still has the picture that was sent', async () => {
+  const queue = useEnhanceTaskQueue(5, 5);
+  const { canvas } = useEditorStore();
+  canvas!.importDisplayJSON([{ id: 'e1', type: 'BITMAP', base64: picture, originWidth: 20, originHeight: 10 }]);
+  const outcome = await sharpen(queue, 'one');
+  const isWanted = () => outcome.imageUrl !== undefined && queue.isStillWanted(outcome.task);
+  expect(isWanted()).toBe(true);
+  canvas!.updateDisplayObjectsAttributes({ base64: `${picture}AAAA` }, { displayObjectsQuery: ['e1'] });
+  expect(isWanted()).toBe(false);
+});
+
 // ---- another page
 
 /** The page ends, and another one begins with the same project unless told. */

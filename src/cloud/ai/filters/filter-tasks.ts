@@ -128,7 +128,10 @@ interface FilteredPicture {
 }
 
 async function afterEnhanceSuccess(result: FilteredPicture, task: ImageTask): Promise<void> {
-  if (!isStillShown(result.displayId, result.canvasId)) {
+  const { displayId, canvasId, freezeUrl } = result;
+  // Another filter of the same picture may have been chosen meanwhile.
+  const isSame = queue().isStillWanted(task) || readFilterData(displayId)?.params.freezeUrl === freezeUrl;
+  if (!isStillShown(displayId, canvasId) || !isSame) {
     const texts = {
       missing: 'editor.v1_0.aiFilter.imageMissing',
       insert: 'editor.v1_0.aiFilter.insert',

@@ -96,6 +96,8 @@ export class ImageTaskQueue {
   readonly #calledOff = new WeakMap<ImageTask, boolean>();
   /** Finished tasks whose pictures couldn't be had so far, with those that they were to replace. */
   readonly #waiting = new Map<ImageTask, unknown>();
+  /** What bitmaps looked like when this page began their tasks. */
+  readonly #replaced = new WeakMap<ImageTask, unknown>();
 
   constructor(
     private readonly kind: TaskKind,
@@ -107,7 +109,7 @@ export class ImageTaskQueue {
   async addTask(task: NewImageTask, account: Account = projectSource().account): Promise<TaskOutcome> {
     const owners = [...this.queue.map(({ uid }) => uid), ...this.#beginning.values()];
     if (owners.filter(uid => uid === account.uid).length >= this.maxTasks) throw this.#tooMany();
-    const record: ImageTask = {
+    const record = shallowReactive<ImageTask>({
       key: crypto.randomUUID(),
       taskId: '',
       uid: account.uid,
@@ -115,11 +117,17 @@ export class ImageTaskQueue {
       createTime: Date.now(),
       ...task,
       sourceCanvasId: QCanvasManager.canvas?.id ?? '',
-    };
+    });
+    this.#replaced.set(record, pictureOf(task.originDisplayId));
     const body = this.kind.describe(task);
     return this.#follow(record, () =>
       commitTask(body, account, () => imageEnhance(body, account.token), this.interval),
     );
+  }
+
+  /** False when undo, say, has given the bitmap another picture since: the result would be stretched over that one. */
+  isStillWanted(task: ImageTask): boolean {
+    return !this.#replaced.has(task) || this.#replaced.get(task) === pictureOf(task.originDisplayId);
   }
 
   /** Brings a finished task's picture into the drawing, now or when the same is asked for again. */

@@ -87,7 +87,7 @@ async function send({ id, originBase64 }: { id: string; originBase64: string }) 
 
 async function afterEnhanceSuccess(imageUrl: string, task: ImageTask): Promise<void> {
   const { originDisplayId, taskName, sourceCanvasId } = task;
-  if (!isStillShown(originDisplayId, sourceCanvasId)) {
+  if (!isStillShown(originDisplayId, sourceCanvasId) || !queue().isStillWanted(task)) {
     const texts = {
       missing: 'editor.v1_0.image_enhanced_original',
       insert: 'editor.v1_0.import_to_canvas_2',
