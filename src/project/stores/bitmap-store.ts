@@ -99,7 +99,9 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     canvas.finishCurMode();
     // A cut-out leaves adjustments and mask to the bitmap, and can be gone on with later.
     const taken = await (tool === ImageTool.Cutout ? canvas.takeLoadedPicture() : canvas.takePicture());
-    if (!taken || activeTool.value) return;
+    // A large one takes a moment. What is done to a picture that has gone, or lies elsewhere now, would be lost.
+    const isThere = taken && canvas === QCanvasManager.canvas && canvas.getElementById(taken.id);
+    if (!isThere || activeTool.value) return;
     picture.value = taken;
     setActiveTool(tool);
   }
