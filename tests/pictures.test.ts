@@ -74,6 +74,85 @@ it('exports a picture as it will be seen, though it is still on its way', async 
   expect(seen).toEqual([245, 235, 225, 255]);
 });
 
+it('takes all of a job at one moment, whatever is moved or deleted while its pictures are written', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    const photo = { type: 'BITMAP', y: 20, originWidth: 40, originHeight: 20, scale: { x: 1, y: 1 } };
+    canvas.importDisplayJSON([
+      { ...photo, id: 'first', x: 20, base64: halfPicture('red') },
+      { ...photo, id: 'second', x: 100, base64: halfPicture('rgb(10, 20, 30)') },
+      { id: 'cut', type: 'RECT', x: 20, y: 20, width: 40, height: 20, scale: { x: 1, y: 1 } },
+    ]);
+    const colours: number[] = [];
+    const data = await canvas.getCanvasData({
+      vectorAsNoFill: true,
+      dataImageExport: async ({ imgData }) => {
+        colours.push(imgData[0]);
+        canvas.removeElements(['second']);
+        canvas.updateDisplayObjectsAttributes({ x: 200 }, { displayObjectsQuery: ['cut'] });
+      },
+    });
+    return [data.map(({ id, x, path }) => [id, Math.round(x!), path?.slice(0, 4) ?? '']), colours];
+  });
+  expect(seen).toEqual([
+    [
+      ['first', 20, ''],
+      ['second', 100, ''],
+      ['cut', 20, 'M20,'],
+    ],
+    [255, 10],
+  ]);
+});
+
+it('waits with a job’s pictures for a graphics card that is away', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const renderer = await CanvasRenderer.create({ resolution: 1 });
+    const { canvas } = openCanvas({ renderer });
+    const size = { originWidth: 100, originHeight: 100 };
+    canvas.importDisplayJSON([{ type: 'BITMAP', base64: halfPicture('rgb(10, 20, 30)', 100, 100), ...size }]);
+    const card = renderer.gl.getExtension('WEBGL_lose_context')!;
+    const lost = new Promise<void>(resolve => void renderer.once('contextlost', resolve));
+    card.loseContext();
+    await lost;
+    const data = canvas.getCanvasData({ excludeOutSide: false });
+    setTimeout(() => card.restoreContext(), 300);
+    const [{ imgData }] = await data;
+    return [...imgData!.slice(0, 4)];
+  });
+  expect(seen).toEqual([10, 20, 30, 255]);
+});
+
+it('leaves fill and line of the print view out of the pixels that tools work on', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    canvas.updateDisplayConfig({ viewType: 'print' });
+    const paints = {
+      fill: { visible: true, color: 0x0000ff, alpha: 0.5 },
+      stroke: { visible: true, color: 0x00ff00, width: 10, alignment: 1 },
+    };
+    const size = { originWidth: 200, originHeight: 100, scale: { x: 0.5, y: 0.5 } };
+    const record = { id: 'photo', type: 'BITMAP', x: 50, y: 50, base64: halfPicture('red', 200, 100), ...size };
+    canvas.importDisplayJSON([{ ...record, ...paints }]);
+    const look = async () => {
+      const shot = (await canvas.getSpecifiedDisplaysShotById({
+        displayIds: ['photo'],
+        scaleNum: 2,
+        withStroke: true,
+      }))!;
+      const { x, y, width, height } = shot;
+      const context = shot.canvas.getContext('2d')!;
+      return [x, y, width, height, ...context.getImageData(40, 40, 1, 1).data].map(Math.round);
+    };
+    const before = await look();
+    const picture = (await canvas.takePicture('photo'))!;
+    await canvas.saveImageProcess(picture);
+    return [before, await look()];
+  });
+  const line = (10 * 25.4) / 72;
+  expect(seen[0].slice(0, 4)).toEqual([50 - line, 50 - line, 50 + 2 * line, 50 + 2 * line].map(Math.round));
+  expect(seen[1]).toEqual(seen[0]);
+});
+
 it('writes adjusted pictures into a drawing as they are seen, and others as they came', async () => {
   const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
     const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });

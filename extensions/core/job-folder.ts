@@ -116,6 +116,8 @@ export async function writeJobFolder(
   let files = 0;
   /** Ids come from opened documents: as a file's name, one might lead elsewhere, or be another one's. */
   const newFile = (kind: 'drawing' | 'picture', ending: string) => `${kind}-${++files}.${ending}`;
+  // Taken with the outlines, which may be moved while they are written.
+  const leadIns = new Map(elementsOnIt.map(({ id }) => [id, leadInsOf?.(id)]));
   const items: CanvasDataItem[] = await canvas.getCanvasData({
     path: true,
     vectorAsNoFill: true,
@@ -161,13 +163,13 @@ export async function writeJobFolder(
       const isPicture = isCurved && type.isFill;
       await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item, element.dpi) : drawing(item));
       const isCutThrough = type.value === PROCESSING_TYPE.VECTOR_CUTTING;
-      const leadIns = isCutThrough ? leadInsOf?.(id) : undefined;
+      const ownLeadIns = isCutThrough ? leadIns.get(id) : undefined;
       elements.push({
         ...element,
         ...(isPicture && place),
         type: type.isFill ? 'Fill' : 'Vector',
         filename,
-        ...(leadIns?.length && { leadIns }),
+        ...(ownLeadIns?.length && { leadIns: ownLeadIns }),
         ...(isCutThrough && { kerf: (values.enableKerf && values.kerfDistance) || 0 }),
       });
     }

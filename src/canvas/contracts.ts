@@ -60,6 +60,9 @@ export interface CanvasRendererLike {
   resize(width: number, height: number): void;
   /** Before `extract`: what is large in it comes without holding up the page. */
   ready?(node: SceneNode): Promise<void>;
+  /** Settles at once, but for the moments in which the graphics card is away. */
+  untilBack?(): Promise<void>;
+  /** Throws while the graphics card is away. */
   extract(node: SceneNode, options?: ExtractOptions): HTMLCanvasElement;
 }
 export interface ExtractOptions {

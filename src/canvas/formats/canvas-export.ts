@@ -13,7 +13,7 @@ import type { ElementQuery } from '../q-canvas/display-layer';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import type { SceneNode } from '../scene';
 import { warnOfRepeatedCall } from './call-interval';
-import { fitResolution, pictureOf } from './element-picture';
+import { ElementCopies, fitResolution } from './element-picture';
 import { getElementPathString, type PathStringOptions } from './offscreen';
 import type { OrientedBounds } from '../tools/transformer/oriented-bounds';
 import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
@@ -56,6 +56,26 @@ interface RealBoundsSource {
 /** Shapes smaller than this, in square millimetres, are drawn finer. */
 const SMALL_AREA = 10_000;
 
+interface TakenElement {
+  record: ElementRecord;
+  place: RectangleLike;
+  path?: string;
+  pixels?: ElementCopies;
+}
+
+async function exportPixels(pixels: ElementCopies, { dataImageExport }: CanvasDataOptions): Promise<CanvasDataItem> {
+  // Together they would fill the graphics card.
+  const canvas = await pixels.draw().finally(() => pixels.destroy());
+  const { width, height } = canvas;
+  const imgData = canvas.getContext('2d')!.getImageData(0, 0, width, height).data;
+  const size = { oWidth: width, oHeight: height };
+  if (!dataImageExport) return { imgData, ...size };
+  return { extraPath: await dataImageExport({ imgData, width, height }), ...size };
+}
+
+const exportPath = async (path: string, { dataPathExport }: CanvasDataOptions): Promise<CanvasDataItem> =>
+  dataPathExport ? { extraPath: await dataPathExport(path) } : { path };
+
 /** What goes from a canvas to the machines: each element as pixels or as a path, with its place. */
 export class CanvasExportMixin {
   async getCanvasData(this: QCanvas, given: CanvasDataOptions = {}): Promise<CanvasDataItem[]> {
@@ -73,60 +93,44 @@ export class CanvasExportMixin {
     });
     if (options.clearSelected) this.clearSelected();
     await untilReady(elements);
+    // Photographs take their time, in which somebody may go on drawing: what is cut mustn't leave what was engraved before.
+    const taken = elements.flatMap(element => this.takeData(options, element) ?? []);
     const items: CanvasDataItem[] = [];
-    for (const element of elements) {
-      if (element.destroyed) continue;
-      if (element.isVaild?.() === false) {
-        this.removeDisplay(element);
-        continue;
-      }
-      const record = element.toJSON(this.viewport);
-      const { x, y, width, height } = this.getRealBoundsOf(element);
-      items.push({ ...record, ...(await this.produceData(options, element, record)), x, y, width, height });
+    try {
+      for (const { record, place, path, pixels } of taken)
+        items.push({
+          ...record,
+          ...(pixels && (await exportPixels(pixels, options))),
+          ...(path !== undefined && (await exportPath(path, options))),
+          ...place,
+        });
+    } finally {
+      for (const { pixels } of taken) pixels?.destroy();
     }
     return items;
   }
 
-  async produceData(
-    this: QCanvas,
-    options: CanvasDataOptions,
-    element: SceneElement,
-    record: ElementRecord,
-  ): Promise<Partial<CanvasDataItem>> {
+  /** An element as it is at this moment; nothing of one that has gone, or holds nothing. */
+  takeData(this: QCanvas, options: CanvasDataOptions, element: SceneElement): TakenElement | undefined {
+    if (element.destroyed) return undefined;
+    if (element.isVaild?.() === false) {
+      this.removeDisplay(element);
+      return undefined;
+    }
+    const record: ElementRecord = element.toJSON(this.viewport);
+    const { x, y, width, height } = this.getRealBoundsOf(element);
+    const place = { x, y, width, height };
     const isBitmap = element.type === DISPLAY_TYPE.BITMAP;
     const asPixels = isBitmap || (!options.vectorAsNoFill && record.isFill && element.enableFill);
-    if (!asPixels) return options.path ? this.configDisplayDPath(options, element) : {};
-    if (!options.imageData) return {};
-    const pixels = await this.configDisplayBitMap(options, element, this.getRealBoundsOf(element));
-    if (isBitmap || !options.exportVectorPathWhenFill) return pixels;
-    return { ...pixels, ...(await this.configDisplayDPath(options, element)) };
-  }
-
-  async configDisplayBitMap(
-    this: QCanvas,
-    options: CanvasDataOptions,
-    element: SceneElement,
-    region: RectangleLike,
-  ): Promise<Partial<CanvasDataItem>> {
-    const wanted = region.width * region.height < SMALL_AREA ? 30 : 10;
-    const canvas = await pictureOf(this, [element], {
-      region,
-      resolution: element.type === DISPLAY_TYPE.BITMAP ? 'original' : wanted,
-    });
-    const { width, height } = canvas;
-    const imgData = canvas.getContext('2d')!.getImageData(0, 0, width, height).data;
-    const size = { oWidth: width, oHeight: height };
-    if (!options.dataImageExport) return { imgData, ...size };
-    return { extraPath: await options.dataImageExport({ imgData, width, height }), ...size };
-  }
-
-  async configDisplayDPath(
-    this: QCanvas,
-    options: CanvasDataOptions,
-    element: SceneElement,
-  ): Promise<Partial<CanvasDataItem>> {
-    const path = getElementPathString(element, this.viewport, options.pathOptions);
-    return options.dataPathExport ? { extraPath: await options.dataPathExport(path) } : { path };
+    const taken: TakenElement = { record, place };
+    if (asPixels && options.imageData) {
+      const wanted = width * height < SMALL_AREA ? 30 : 10;
+      taken.pixels = new ElementCopies(this, { region: place, resolution: isBitmap ? 'original' : wanted });
+      taken.pixels.add(element);
+    }
+    const hasPath = asPixels ? options.imageData && !isBitmap && options.exportVectorPathWhenFill : options.path;
+    if (hasPath) taken.path = getElementPathString(element, this.viewport, options.pathOptions);
+    return taken;
   }
 
   // ---- bounds

@@ -2,7 +2,7 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import { integerFitScale } from '@/geometry/sizes';
 import type { SceneElement } from '../contracts';
 import { DEFAULT_SHOT_SCALE } from '../defaults';
-import { filterByType, type TypeFilter } from '../model/element-utilities';
+import { filterByType, type TypeFilter, untilReady } from '../model/element-utilities';
 import type { ElementRecord } from '../model/record';
 import type { ElementQuery } from '../q-canvas/display-layer';
 import type { QCanvas } from '../q-canvas/q-canvas';
@@ -57,7 +57,10 @@ const tintRules = (color: string) => [
 export class CanvasShotsMixin {
   async getSpecifiedDisplaysShotById(this: QCanvas, options: ShotOptions = {}): Promise<Shot | null> {
     const { displayIds = [], query, targetSize, sortBy = 'zOrder', sortOrder = 'asc', padding = 0.5 } = options;
-    const elements = this.getViewportDisplayObjects(query ?? displayIds);
+    const asked = this.getViewportDisplayObjects(query ?? displayIds);
+    // What they cover is known only then.
+    await untilReady(asked);
+    const elements = asked.filter(({ destroyed }) => !destroyed);
     if (!elements.length) return null;
     const direction = sortOrder === 'asc' ? 1 : -1;
     const key = (element: SceneElement) => (element as unknown as Record<string, number>)[sortBy];
@@ -137,6 +140,7 @@ export class CanvasShotsMixin {
     } = {},
   ) {
     const { include, exclude, withStroke = true, targetSize } = options;
+    await untilReady(this.getInteractiveElements());
     const all = this.getInteractiveElements();
     const bounds = withStroke ? this.getStrokeBoundsOf(all) : this.getDisplaysBounds(all);
     const wanted = targetSize ? integerFitScale(bounds, targetSize) : (options.scaleNum ?? DEFAULT_SHOT_SCALE);

@@ -29,6 +29,8 @@ export interface PictureOptions {
   flipY?: boolean;
   /** Thin shapes get a line of one pixel, so that none of them is lost. */
   ensureOnePxWidth?: boolean;
+  /** Of bitmaps the pixels alone, without the fill and line that the print view lays over them. */
+  onlyPixels?: boolean;
   /** Lets the page work on while thousands of elements are copied; what changes meanwhile may or may not be seen. */
   takesTurns?: boolean;
 }
@@ -44,56 +46,86 @@ export function fitResolution(
   return Math.min(fitted.width / width, fitted.height / height);
 }
 
-/** Draws copies of elements, so that neither selection nor hover nor other elements get into the picture. */
-export async function pictureOf(
-  canvas: QCanvas,
-  elements: readonly SceneElement[],
-  { region, resolution, attributes, flipX, flipY, ensureOnePxWidth, takesTurns }: PictureOptions,
-): Promise<HTMLCanvasElement> {
-  const holder = new SceneNode();
-  let finest = 0;
-  await untilReady(elements);
-  let began = performance.now();
-  try {
-    for (const element of elements) {
-      if (takesTurns && performance.now() - began > LONGEST_TURN) {
-        await new Promise(resolve => setTimeout(resolve));
-        began = performance.now();
-      }
-      if (element.destroyed) continue;
-      const copy = copyForPicture(canvas, element, attributes);
-      if (!copy) continue;
-      holder.addChild(copy);
-      const from = element.getLocalBounds();
-      const to = copy.getLocalBounds();
-      // A bitmap's copy has the size of its pixels: it is laid over the element's own box.
-      const fit = new Matrix()
-        .translate(-to.x, -to.y)
-        .scale(from.width / (to.width || 1) || 1, from.height / (to.height || 1) || 1)
-        .translate(from.x, from.y);
-      const flip = new Matrix()
-        .translate(-from.center.x, -from.center.y)
-        .scale(flipX ? -1 : 1, flipY ? -1 : 1)
-        .translate(from.center.x, from.center.y);
-      const matrix = getMatrixWithin(element, canvas.viewport);
-      // A stretched one has more pixels in one direction: at fewer than those it would blur in both.
-      const { a, b, c, d } = matrix;
-      const across = to.width / (from.width * Math.hypot(a, b));
-      const down = to.height / (from.height * Math.hypot(c, d));
-      finest = Math.max(finest, across || 0, down || 0);
-      copy.setFromMatrix(matrix.append(flip).append(fit));
-      await (copy as SceneNode & Partial<Pick<SceneElement, 'asyncRenderComputeTask'>>).asyncRenderComputeTask?.();
+/**
+ * Elements as they are while they are added: whatever becomes of them before the picture is drawn isn't in it. Copies are
+ * drawn, so that neither selection nor hover nor other elements get into the picture either.
+ */
+export class ElementCopies {
+  readonly #holder = new SceneNode();
+  #finest = 0;
+
+  constructor(
+    private readonly canvas: QCanvas,
+    private readonly options: PictureOptions,
+  ) {}
+
+  /** Of an element that is ready. */
+  add(element: SceneElement): void {
+    const { canvas, options } = this;
+    const copy = copyForPicture(canvas, element, options);
+    if (!copy) return;
+    this.#holder.addChild(copy);
+    const from = element.getLocalBounds();
+    const to = copy.getLocalBounds();
+    // A bitmap's copy has the size of its pixels: it is laid over the element's own box.
+    const fit = new Matrix()
+      .translate(-to.x, -to.y)
+      .scale(from.width / (to.width || 1) || 1, from.height / (to.height || 1) || 1)
+      .translate(from.x, from.y);
+    const flip = new Matrix()
+      .translate(-from.center.x, -from.center.y)
+      .scale(options.flipX ? -1 : 1, options.flipY ? -1 : 1)
+      .translate(from.center.x, from.center.y);
+    const matrix = getMatrixWithin(element, canvas.viewport);
+    // A stretched one has more pixels in one direction: at fewer than those it would blur in both.
+    const { a, b, c, d } = matrix;
+    const across = to.width / (from.width * Math.hypot(a, b));
+    const down = to.height / (from.height * Math.hypot(c, d));
+    this.#finest = Math.max(this.#finest, across || 0, down || 0);
+    copy.setFromMatrix(matrix.append(flip).append(fit));
+  }
+
+  async draw(): Promise<HTMLCanvasElement> {
+    const { canvas, options } = this;
+    const { region, resolution, ensureOnePxWidth } = options;
+    for (const copy of this.#holder.children as (SceneNode & Partial<SceneElement>)[]) {
+      await copy.asyncRenderComputeTask?.();
       // A pen's line is a child of its own.
       if (ensureOnePxWidth) for (const shape of [copy, ...copy.children]) if (shape instanceof QGraphic) outline(shape);
     }
     const { bitmapMaxSize } = canvas.contextInfo ?? {};
     const isOriginal = resolution === 'original';
-    const wanted = isOriginal ? finest || 1 : resolution;
+    const wanted = isOriginal ? this.#finest || 1 : resolution;
     const maxSide = isOriginal ? (bitmapMaxSize ?? Math.min(LARGEST_PHOTO, getMaxTextureSize())) : bitmapMaxSize;
-    if (!isOriginal) await canvas.app.renderer?.ready?.(holder);
-    return canvas.app.extract(holder, { region, resolution: fitResolution(region, wanted, maxSide) });
+    await canvas.app.renderer?.untilBack?.();
+    if (!isOriginal) await canvas.app.renderer?.ready?.(this.#holder);
+    return canvas.app.extract(this.#holder, { region, resolution: fitResolution(region, wanted, maxSide) });
+  }
+
+  destroy(): void {
+    this.#holder.destroy({ children: true });
+  }
+}
+
+export async function pictureOf(
+  canvas: QCanvas,
+  elements: readonly SceneElement[],
+  options: PictureOptions,
+): Promise<HTMLCanvasElement> {
+  const copies = new ElementCopies(canvas, options);
+  await untilReady(elements);
+  let began = performance.now();
+  try {
+    for (const element of elements) {
+      if (options.takesTurns && performance.now() - began > LONGEST_TURN) {
+        await new Promise(resolve => setTimeout(resolve));
+        began = performance.now();
+      }
+      if (!element.destroyed) copies.add(element);
+    }
+    return await copies.draw();
   } finally {
-    holder.destroy({ children: true });
+    copies.destroy();
   }
 }
 
@@ -109,10 +141,14 @@ interface BitmapCopySource {
   cloneWithoutCompress?(container: SceneNode, options?: { withMask?: boolean }): SceneNode;
 }
 
-function copyForPicture(canvas: QCanvas, element: SceneElement, attributes?: ElementRecord): SceneNode | undefined {
+function copyForPicture(
+  canvas: QCanvas,
+  element: SceneElement,
+  { attributes, onlyPixels }: Pick<PictureOptions, 'attributes' | 'onlyPixels'>,
+): SceneNode | undefined {
   const { viewType } = element;
   // A picture's copy is finer than the picture, but has nothing of the fill and line that the print view lays over it.
-  if (element.type === DISPLAY_TYPE.BITMAP && !element.canRenderStrokeDisplay()) {
+  if (element.type === DISPLAY_TYPE.BITMAP && (onlyPixels || !element.canRenderStrokeDisplay())) {
     const copy = (element as BitmapCopySource).cloneWithoutCompress?.(canvas.viewport);
     if (copy) return copy;
   }

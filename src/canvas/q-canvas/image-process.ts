@@ -6,6 +6,7 @@ import { pictureOf } from '../formats/element-picture';
 import type { BitmapElement } from '../model/bitmap';
 import { loadPicture } from '../model/bitmap/image-loading';
 import { encodePicture, separateInks } from '../model/bitmap/picture-tasks';
+import { untilReady } from '../model/element-utilities';
 import { getOpaquePixelBounds } from '../model/image-routines';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { createSurface, imageToSurface } from '../model/surface';
@@ -30,12 +31,17 @@ export interface TracedColour {
 
 /** What the image tools take from the canvas, and how their results come back. Each result is one step. */
 export class ImageProcessMixin {
-  /** Turn, mask, adjustments and effects are in the pixels. Nothing when the first of the elements is no picture. */
+  /**
+   * Turn, mask, adjustments and effects are in the pixels; fill and line stay with the element, which will have them
+   * again. Nothing when the first of the elements is no picture.
+   */
   async takePicture(this: QCanvas, id?: string): Promise<EditablePicture | undefined> {
     const [element] = id === undefined ? this.selected : this.getViewportDisplayObjects([id]);
     if (element?.type !== DISPLAY_TYPE.BITMAP) return undefined;
-    const place = this.getRealBoundsOf(element);
-    const surface = await pictureOf(this, [element], { region: place, resolution: 'original' });
+    await untilReady([element]);
+    if (element.destroyed) return undefined;
+    const place = this.getDisplaysBounds([element]);
+    const surface = await pictureOf(this, [element], { region: place, resolution: 'original', onlyPixels: true });
     return { id: element.id, surface, place };
   }
 
@@ -44,7 +50,7 @@ export class ImageProcessMixin {
     const [element] = id === undefined ? this.selected : this.getViewportDisplayObjects([id]);
     if (element?.type !== DISPLAY_TYPE.BITMAP) return undefined;
     const image = await loadPicture((element as SceneElement & BitmapElement).originBase64);
-    return { id: element.id, surface: imageToSurface(image), place: this.getRealBoundsOf(element) };
+    return { id: element.id, surface: imageToSurface(image), place: this.getDisplaysBounds([element]) };
   }
 
   /** Puts changed pixels in the place of a bitmap, without empty borders. An empty picture changes nothing. */

@@ -26,7 +26,7 @@ export async function layInks(canvas: QCanvas, bitmap: SceneElement, picture: Ed
     context.translate(-place.x, -place.y);
     if (await drawInkOf(canvas, context, bitmap, name)) inks.push({ name, surface: context.canvas });
   }
-  const whole = canvas.getRealBoundsOf(bitmap);
+  const whole = canvas.getDisplaysBounds([bitmap]);
   const isCropped = (['x', 'y', 'width', 'height'] as const).some(side => place[side] !== whole[side]);
   const former = inks.length && !isCropped ? await canvas.takePicture(bitmap.id) : undefined;
   if (former) for (const ink of inks) eraseInk(ink.surface, former.surface, surface);

@@ -447,11 +447,13 @@ export class BitmapElement extends AdjustedPicture {
   override async whenReady(): Promise<void> {
     await this.ready;
     await this.processing;
+    // Fill and stroke lie along the outline, which is traced beside the page.
+    const isTraced = this.outlinePath !== undefined && !this.#outlining;
+    if (this.canRenderStrokeDisplay() && !isTraced) await this.prepareOutlinePath();
   }
 
   override async asyncRenderComputeTask(): Promise<void> {
     await this.whenReady();
-    if (this.canRenderStrokeDisplay() && this.outlinePath === undefined) await this.prepareOutlinePath();
     this.computeFillGraphics();
   }
 

@@ -28,6 +28,8 @@ export interface ExtractOptions {
 
 /** How much more graphics memory than the view needs may stay. */
 const MOST_MEMORY = 1.6;
+/** Milliseconds. After a crash or a sleep it takes a second or two. */
+const LONGEST_ABSENCE = 10_000;
 /** Pixels. */
 const LARGEST_SMOOTHED = 4096 * 4096;
 
@@ -226,8 +228,25 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     for (const child of node.children) await this.ready(child);
   }
 
+  async untilBack(): Promise<void> {
+    if (!this.gl.isContextLost()) return;
+    await new Promise<void>(resolve => {
+      const timer = setTimeout(resolve, LONGEST_ABSENCE);
+      this.once('contextrestored', () => {
+        clearTimeout(timer);
+        resolve();
+      });
+    });
+  }
+
+  /** Without the graphics card, a picture would be empty: a job would burn nothing there, and cut all the same. */
+  #insistOnContext(): void {
+    if (this.gl.isContextLost()) throw new Error('The graphics card is away.');
+  }
+
   /** A picture of a node with all that it holds, whether it's on a stage or not. */
   extract(node: SceneNode, { region, resolution = 1, background }: ExtractOptions = {}): HTMLCanvasElement {
+    this.#insistOnContext();
     const { x, y, width, height } = region ?? node.getLocalBounds();
     // The library cuts a frame down to whole units, so a unit is made one pixel: the picture shows all of the region.
     const [columns, rows] = [width, height].map(side => Math.max(1, Math.round(side * resolution)));
@@ -248,6 +267,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
         // Smoothing takes four times the memory, which large photographs would exhaust.
         antialias: columns * rows <= LARGEST_SMOOTHED,
       });
+      this.#insistOnContext();
       return toCanvas(picture);
     } finally {
       drawing.destroy();
