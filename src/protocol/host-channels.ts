@@ -168,7 +168,8 @@ export interface HostChannels {
   [DeviceChannel.ORDER_MACHINE](target: OrderTarget, name: OrderName): boolean;
   [DeviceChannel.GET_USED_DEVICES](): Record<string, UsedDevice>;
   [DeviceChannel.GET_CONNECT_INFO](): Connection[];
-  [DeviceChannel.CANCEL_UPLOAD_FILE](): boolean;
+  /** What the page sends through this port, or through any. */
+  [DeviceChannel.CANCEL_UPLOAD_FILE](path?: string): boolean;
 
   // Their packages
   [DeviceChannel.CHECK_EXTENSION_CONFIG](query: ContentQuery): boolean;

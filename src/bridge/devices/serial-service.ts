@@ -49,10 +49,10 @@ const operationOf =
   };
 
 const uploadFile = (connectIdentity: string, { onProgress, onCancel, ...rest }: SerialUploadOptions) => {
-  onCancel?.(() => sendSync(DeviceChannel.CANCEL_UPLOAD_FILE));
+  onCancel?.(() => sendSync(DeviceChannel.CANCEL_UPLOAD_FILE, connectIdentity));
   return whileListening(
     DeviceChannel.UPDATE_GCODE_PROGRESS,
-    (_, fraction: number) => onProgress?.(fraction),
+    (_, fraction: number, path: string) => path === connectIdentity && onProgress?.(fraction),
     () => callPort(connectIdentity, 'uploadFile', rest),
   );
 };

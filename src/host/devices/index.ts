@@ -106,8 +106,8 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   });
   ipc.injectSyncIPCHandler({
     [DeviceChannel.GET_CONNECT_INFO]: () => [...serial.items, ...netManager.items],
-    [DeviceChannel.CANCEL_UPLOAD_FILE]: ({ viewId }) => {
-      serial.cancelUploads(viewId);
+    [DeviceChannel.CANCEL_UPLOAD_FILE]: ({ viewId }, path) => {
+      serial.cancelUploads(viewId, path);
       return true;
     },
   });

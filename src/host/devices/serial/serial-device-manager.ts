@@ -32,7 +32,9 @@ interface ManagedPort {
 interface Upload {
   path: string;
   viewId: string;
+  isCancelled: boolean;
   cancel(): void;
+  ended?: Promise<unknown>;
 }
 
 const COMMAND_TIMEOUT = 1000;
@@ -131,9 +133,9 @@ export class SerialDeviceManager {
     port.write(typeof cmd === 'string' ? lineOf(cmd, args) : cmd);
   }
 
-  /** Ends what a page sends to its machine. */
-  cancelUploads(viewId: string): void {
-    for (const upload of this.uploads) if (upload.viewId === viewId) upload.cancel();
+  /** Ends what a page sends to its machines, or through one port. */
+  cancelUploads(viewId: string, path?: string): void {
+    for (const upload of this.uploads) if (upload.viewId === viewId && (!path || upload.path === path)) upload.cancel();
   }
 
   async updateFirmware(request: FirmwareRequest): Promise<void> {
@@ -241,23 +243,36 @@ export class SerialDeviceManager {
     { event, ...request }: UploadRequest & { event: RequestContext },
   ): Promise<void> {
     const { path } = port;
-    if (this.isBusy(path)) throw new Error('The machine is being sent another job.');
+    const before = [...this.uploads].filter(upload => upload.path === path);
+    if (before.some(upload => !upload.isCancelled)) throw new Error('The machine is being sent another job.');
     let told = 0;
     const onProgress = (fraction: number) => {
       if (fraction - told <= PROGRESS_STEP && (fraction < 1 || told === 1)) return;
       told = fraction;
-      event.send(DeviceChannel.UPDATE_GCODE_PROGRESS, fraction);
+      event.send(DeviceChannel.UPDATE_GCODE_PROGRESS, fraction, path);
     };
     const transfer = request.type ? undefined : new F3F4FileTransfer(port);
-    const upload: Upload = { path, viewId: event.viewId, cancel: () => (transfer ? transfer.cancel() : lines.close()) };
+    const upload: Upload = {
+      path,
+      viewId: event.viewId,
+      isCancelled: false,
+      cancel() {
+        upload.isCancelled = true;
+        if (transfer) transfer.cancel();
+        else lines.close();
+      },
+    };
+    const run = async () => {
+      // One that was called off ends after the block that is on its way.
+      await Promise.allSettled(before.map(({ ended }) => ended));
+      if (upload.isCancelled) throw new Error('cancel upload');
+      await (transfer ?? lines).uploadFile(request, onProgress);
+    };
     this.uploads.add(upload);
     // A machine that has begun to work goes on without the page; a file that nobody waits for needn't arrive.
-    if (transfer) event.onGone(() => transfer.cancel());
-    try {
-      await (transfer ?? lines).uploadFile(request, onProgress);
-    } finally {
-      this.uploads.delete(upload);
-    }
+    if (transfer) event.onGone(() => upload.cancel());
+    upload.ended = run().finally(() => this.uploads.delete(upload));
+    await upload.ended;
   }
 
   private async ask(

@@ -165,6 +165,28 @@ describe('sending a file', () => {
     expect(machine.job).toBeUndefined();
   });
 
+  it('calls one transfer off without the others, and takes the next job through the same port at once', async () => {
+    write('large.gcode', Buffer.alloc(200_000, 10));
+    const garage = new SimulatedMachine({ speed: Infinity, snCode: 'MARLO0002' });
+    const otherCable = await new SerialSide(garage).plug();
+    try {
+      const other = (await manager.open(otherCable.path))!;
+      const { uploadFile } = await openPort();
+      const request = { data: { gcode: 'large.gcode' }, event: heard.context };
+      const calledOff = expect(uploadFile(request)).rejects.toThrow('cancel upload');
+      const sent = other.uploadFile(request);
+      manager.cancelUploads('p-1', cable.path);
+      await Promise.all([calledOff, sent, uploadFile(request)]);
+      expect([machine.job?.size, garage.job?.size]).toEqual([200_000, 200_000]);
+      const paths = new Set(heard.sent.map(({ more }) => more?.[0]));
+      expect(paths).toEqual(new Set([cable.path, otherCable.path]));
+    } finally {
+      await manager.closeById(otherCable.path);
+      await otherCable.dispose();
+      garage.dispose();
+    }
+  });
+
   it('stops the machine in the middle of it', async () => {
     write('large.gcode', Buffer.alloc(20_000_000, 10));
     const { uploadFile, getData } = await openPort();
@@ -207,7 +229,7 @@ describe('sending a job line by line', () => {
     const request = { type: 1, name: 'job.txt', headCode: 'h1\nh2', tailCode: 't', event: heard.context };
     await (await openPort()).uploadFile(request);
     expect(machine.streamed).toEqual(['h1', 'h2', 'a', 'b', 'c', 't']);
-    expect(heard.sent.at(-1)).toEqual({ channel: 'UPDATE_GCODE_PROGRESS', data: 1 });
+    expect(heard.sent.at(-1)).toMatchObject({ channel: 'UPDATE_GCODE_PROGRESS', data: 1 });
     expect(heard.of('DeviceMessage').filter(({ msg }) => msg === 'ok')).toEqual([]);
   });
 

@@ -9,7 +9,7 @@ interface Heard {
 /** Remembers what project views and the asking page are told. */
 export class HeardViews {
   readonly messages: Heard[] = [];
-  readonly sent: { channel: string; data: any }[] = [];
+  readonly sent: { channel: string; data: any; more?: unknown[] }[] = [];
   private readonly goneListeners: (() => void)[] = [];
 
   readonly views = new MachineViews({
@@ -20,7 +20,7 @@ export class HeardViews {
   readonly context: RequestContext = {
     viewId: 'p-1',
     viewName: 'project',
-    send: (channel, data) => this.send(channel, data),
+    send: (channel, ...data) => this.send(channel, ...data),
     onGone: listener => this.goneListeners.push(listener),
   };
 
@@ -32,5 +32,6 @@ export class HeardViews {
     this.goneListeners.forEach(listener => listener());
   }
 
-  private readonly send = (channel: string, data: unknown) => void this.sent.push({ channel, data });
+  private readonly send = (channel: string, data?: unknown, ...more: unknown[]) =>
+    void this.sent.push({ channel, data, ...(more.length > 0 && { more }) });
 }
