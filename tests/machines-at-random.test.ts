@@ -50,8 +50,9 @@ afterAll(async () => {
 });
 
 const at = (site: Site) => benches.filter(bench => bench.isOpen && bench.site === site);
-/** A network machine that was lost is only connected again by a page. */
-const mayBeLost = (site: Site) => site.type !== 'WIFI' || at(site).every(({ hasCrashed }) => !hasCrashed);
+/** A network machine that was lost while it rests is only connected again by a page. */
+const mayBeLost = (site: Site) =>
+  site.type !== 'WIFI' || site.isAtWork || at(site).every(({ hasCrashed }) => !hasCrashed);
 const areConnected = (site: Site) => async () => {
   for (const bench of at(site)) if (!bench.hasCrashed && !(await bench.isConnected())) return false;
   return true;

@@ -81,8 +81,10 @@ export class MachineConnection {
     return (fromJson(text) as Partial<MachineFacts> | undefined) ?? {};
   }
 
+  /** Asked twice, too: over a cable, sending the job again would take minutes. */
   async storedJob(): Promise<StoredFile | null> {
-    return (fromJson(await this.ask('job')) as StoredFile | null | undefined) ?? null;
+    const text = await this.ask('job').catch(() => this.ask('job'));
+    return (fromJson(text) as StoredFile | null | undefined) ?? null;
   }
 
   /** Operations that the application calls by name. */

@@ -42,7 +42,7 @@ export function useBoardPort({ deviceContext }: Contexts, lastPort: () => string
     async isTaken(path: string): Promise<boolean> {
       const isUsed = Boolean(deviceService.serial.getUsingConnectById(path));
       if (!(await deviceService.serial.getInfo(path))) return false;
-      if (!isUsed) await deviceService.closeConnect(path);
+      if (!isUsed) await deviceService.closeConnect(path, true);
       taken.value.push(path);
       chosen.value = '';
       await tryToLook();

@@ -29,6 +29,7 @@ class DiscoverProcessClient extends ProcessBasic {
 /** Searches on behalf of pages, one at a time: a new one ends the one before. */
 export class DiscoveryRequests {
   private running: DiscoverProcessClient | undefined;
+  private type: DiscoveryRequest['type'] | undefined;
 
   constructor(private readonly serial: SerialDeviceManager) {}
 
@@ -37,7 +38,7 @@ export class DiscoveryRequests {
     if (!KINDS.includes(type)) return void console.log('=> Discover type not found.', type);
     const models = readModels();
     const client = new DiscoverProcessClient();
-    this.running = client;
+    Object.assign(this, { running: client, type });
     client.on('message', ({ eventKey: key, info }: Finding) => {
       const model = key === eventKey && findDiscoveredModel(info?.version, models);
       if (model) context.send(eventKey, { ...model, ...info, name: info.name || model.name });
@@ -56,6 +57,11 @@ export class DiscoveryRequests {
   /** Takes a port out of the running search. */
   async release(path: string): Promise<void> {
     await this.running?.request({ type: 'release', path }, RELEASE_LIMIT).catch(() => {});
+  }
+
+  /** Whoever opened one now would take it from the search. */
+  get asksPorts(): boolean {
+    return this.running !== undefined && this.type === 'usb';
   }
 
   stop(): void {

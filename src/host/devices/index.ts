@@ -26,6 +26,9 @@ const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: 
   return Array.isArray(params) ? run(...params) : run({ ...record, event });
 };
 
+/** Milliseconds. A page that is loaded anew needs its connections again before they have been unused for so long. */
+const KEPT = 15_000;
+
 /** Machines for pages: found, connected and commanded by serial port and network. Gives the function that ends it. */
 export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'winManager'>): (() => unknown) => {
   const { viewManager } = winManager;
@@ -37,8 +40,20 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
       return session.execCmd({ cmd, args, type: 'get', timeout, protocol });
     },
     tell: report => viewManager.commonView?.tell('GetProcessTaskInfo', report),
+    reopen: async id => {
+      if (!isIP(id) && discovery.asksPorts) throw new Error('A search asks there.');
+      if (!(await (isIP(id) ? netManager.reopen(id) : serial.open(id))))
+        throw new Error(`No machine answers at ${id}.`);
+    },
   });
-  const views = new MachineViews(viewManager, steering);
+  const speakers = new Speakers();
+  const views = new MachineViews(viewManager, {
+    hear: (id, message) => steering.hear(id, message),
+    lost(id) {
+      speakers.lose(id);
+      steering.lost(id);
+    },
+  });
   const serial = new SerialDeviceManager(
     views,
     path => discovery.release(path),
@@ -46,7 +61,13 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   );
   const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
-  const speakers = new Speakers();
+  const close = (id: string) => (isIP(id) ? netManager.closeById(id) : serial.closeById(id));
+  // Other programs may want the port. A machine at work stays connected, so that it can be stopped.
+  const tidying = setInterval(() => {
+    const open = [...serial.items, ...netManager.items].map(({ connectIdentity }) => connectIdentity);
+    for (const id of speakers.findUnused(open))
+      if (steering.rests(id)) close(id).catch((error: unknown) => console.error('=> unused connection', id, error));
+  }, KEPT).unref();
   migrateUsedDevices();
   let stopUsbDetection = () => {};
   // The start has the processors for itself.
@@ -63,29 +84,29 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   });
   ipc.injectIPCHandler({
     [DeviceChannel.PORT_LIST]: (context, filter) => serial.list(context, filter),
-    [DeviceChannel.PORT_OPEN]: async ({ viewId }, path) => {
-      speakers.hear(path, viewId);
+    [DeviceChannel.PORT_OPEN]: async (context, path) => {
+      speakers.hear(path, context);
       const apis = await serial.open(path);
       return { ...apis?.productData, connectIdentity: path };
     },
     [DeviceChannel.PORT_API_CALL]: (context, call) => {
-      speakers.hear(call.connectIdentity, context.viewId);
+      speakers.hear(call.connectIdentity, context);
       return callPort(serial)(context, call);
     },
-    [DeviceChannel.GET_INFO_BY_PORT]: ({ viewId }, path) => {
-      speakers.hear(path, viewId);
+    [DeviceChannel.GET_INFO_BY_PORT]: (context, path) => {
+      speakers.hear(path, context);
       return serial.getInfoByPort(path);
     },
     [DeviceChannel.NET_LIST]: (context, request) => netManager.list(request, context),
-    [DeviceChannel.NET_OPEN]: ({ viewId }, { connectIdentity, useSocket, newHeartBeat, clientId }) => {
+    [DeviceChannel.NET_OPEN]: (context, { connectIdentity, useSocket, newHeartBeat, clientId }) => {
       if (!isIP(connectIdentity)) throw new Error(`"${connectIdentity}" is no address.`);
-      speakers.hear(connectIdentity, viewId);
+      speakers.hear(connectIdentity, context);
       return netManager.setup(connectIdentity, useSocket, newHeartBeat, clientId);
     },
     [DeviceChannel.GET_INFO_BY_IP]: (_, ip) => (isIP(ip) ? netManager.getInfoByIp(ip) : undefined),
-    [DeviceChannel.SOCKET_EXEC_CMD]: ({ viewId }, { data }) => {
+    [DeviceChannel.SOCKET_EXEC_CMD]: (context, { data }) => {
       const { ip, cmd = '', args, options, protocol } = data;
-      speakers.hear(ip, viewId);
+      speakers.hear(ip, context);
       const session = netManager.getById(ip);
       // What stands in quotes may be a password.
       const shown = String(args).replace(/"[^"]*"/g, '"***"');
@@ -94,14 +115,22 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     },
     [DeviceChannel.USB_LIST]: context => netManager.getUsbList(context),
     [DeviceChannel.ETH_LIST]: () => netManager.getEthList(),
-    [DeviceChannel.CLOSE_CONNECT]: async ({ viewId }, id, isGivenUp) => {
-      if (!speakers.leave(id, viewId) && isGivenUp) return;
+    [DeviceChannel.CLOSE_CONNECT]: async (context, id, isGivenUp) => {
+      speakers.leave(id, context);
+      // Another project speaks with it, or it works, and has to be stoppable.
+      if (isGivenUp && (speakers.isAnyLeft(id) || !steering.rests(id))) return;
       // A job goes on, and its list follows it; nobody would stop this.
       await steering.endFraming(id);
-      return isIP(id) ? netManager.closeById(id) : serial.closeById(id);
+      await close(id);
+      if (!isGivenUp) steering.giveUp(id);
     },
     [DeviceChannel.GET_USED_DEVICES]: readUsedDevices,
-    [DeviceChannel.ENTRUST_MACHINE]: (_, id, orders) => steering.entrust(id, orders),
+    [DeviceChannel.ENTRUST_MACHINE]: (context, id, orders) => {
+      speakers.hear(id, context);
+      // It reaches its machine by another way from now on.
+      for (const way of steering.waysTo(orders.machine)) if (way !== id) speakers.leave(way, context);
+      steering.entrust(id, orders);
+    },
     [DeviceChannel.ORDER_MACHINE]: (context, target, name) => steering.order(context, target, name),
   });
   ipc.injectSyncIPCHandler({
@@ -112,10 +141,12 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     },
   });
   return async () => {
+    clearInterval(tidying);
     await steering.endFraming();
     discovery.stop();
     stopUsbDetection();
     netManager.dispose();
     await serial.dispose();
+    steering.giveUp();
   };
 };

@@ -1,33 +1,75 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { COMMAND, OK } from '@/protocol/machine-commands';
 import { SerialSide, SimulatedMachine } from '../../../simulator/machine';
 import { setDataFolder } from '../files/data-paths';
-import type { RequestContext } from '../request-server';
+import { HeardViews } from './testing/heard-views';
 import { registerDevices } from './index';
 
-it('leaves a machine to the project that it is for when another one has looked for its own there', async () => {
+type Handler = (context: HeardViews['context'], ...args: unknown[]) => Promise<unknown>;
+
+let machine: SimulatedMachine;
+let cable: SerialSide;
+let handlers: Record<string, Handler>;
+let end: () => unknown;
+/** Messages to the projects. */
+let told: string[];
+
+beforeEach(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  const machine = new SimulatedMachine();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  machine = new SimulatedMachine();
   setDataFolder(machine.folder);
-  const cable = await new SerialSide(machine).plug();
-  const handlers: Record<string, (context: RequestContext, ...args: unknown[]) => Promise<unknown>> = {};
+  cable = await new SerialSide(machine).plug();
+  handlers = {};
   const take = (table: object) => void Object.assign(handlers, table);
   const ipc = { on: () => () => {}, registerHandlers: take, injectIPCHandler: take, injectSyncIPCHandler: take };
-  const viewManager = { setToAllProjectViewWebContent() {} };
-  const end = registerDevices({ ipc, winManager: { viewManager } } as never);
-  const [one, other] = ['one', 'other'].map(viewId => ({ viewId }) as RequestContext) as [
-    RequestContext,
-    RequestContext,
-  ];
-  try {
-    await Promise.all([one, other].map(view => handlers.GET_INFO_BY_PORT(view, cable.path)));
-    await handlers.CLOSE_CONNECT(other, cable.path, true);
-    expect(cable.isOpen).toBe(true);
-    await handlers.CLOSE_CONNECT(one, cable.path, true);
+  told = [];
+  const viewManager = { setToAllProjectViewWebContent: (message: object) => told.push(JSON.stringify(message)) };
+  end = registerDevices({ ipc, winManager: { viewManager } } as never);
+});
+afterEach(async () => {
+  await end();
+  await cable.dispose();
+  machine.dispose();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const connect = (...pages: HeardViews[]) =>
+  Promise.all(pages.map(({ context }) => handlers.GET_INFO_BY_PORT(context, cable.path)));
+
+it('leaves a machine to the project that it is for when another one has looked for its own there', async () => {
+  const [one, other] = [new HeardViews(), new HeardViews()];
+  await connect(one, other);
+  await handlers.CLOSE_CONNECT(other.context, cable.path, true);
+  expect(cable.isOpen).toBe(true);
+  await handlers.CLOSE_CONNECT(one.context, cable.path, true);
+  expect(cable.isOpen).toBe(false);
+});
+
+const orders = { stop: COMMAND.stop, confirmed: OK, report: COMMAND.status, machine: 'Marlo:1' };
+const aWhile = async () => {
+  // Twice as long as it takes, for whatever waits in between.
+  for (let i = 0; i < 4; i++) await vi.advanceTimersByTimeAsync(15_000);
+};
+
+it('lets go of a port when no page reaches its machine there any more, and the machine rests', async () => {
+  const [one, other] = [new HeardViews(), new HeardViews()];
+  await connect(one, other);
+  for (const { context } of [one, other]) await handlers.ENTRUST_MACHINE(context, cable.path, orders);
+  await vi.waitFor(() => expect(machine.commands).toContain(COMMAND.status));
+  // It is in the Wi-Fi by now.
+  await handlers.ENTRUST_MACHINE(one.context, '127.0.0.9', orders);
+  await aWhile();
+  expect(cable.isOpen).toBe(true);
+  machine.work.begin('START_PROCESS', 'job');
+  await vi.waitFor(() => expect(told.at(-1)).toContain('START_PROCESS'));
+  other.leave();
+  await aWhile();
+  expect(cable.isOpen).toBe(true);
+  machine.work.end('IDLE');
+  await vi.waitFor(async () => {
+    await aWhile();
     expect(cable.isOpen).toBe(false);
-  } finally {
-    await end();
-    await cable.dispose();
-    machine.dispose();
-    vi.restoreAllMocks();
-  }
+  });
 });

@@ -1,19 +1,37 @@
-/** Milliseconds; longer than an attempt to connect a machine takes. */
-const ATTEMPT = 20_000;
+import type { RequestContext } from '../request-server';
 
-/** Which views have spoken with which machine: one that gives up mustn't take the connection from another. */
+type Page = Pick<RequestContext, 'viewId' | 'onGone'>;
+
+/** Which pages speak with which machine: one that gives up mustn't take the connection from another. */
 export class Speakers {
-  private readonly heard = new Map<string, Map<string, number>>();
+  private readonly heard = new Map<string, Set<Page>>();
+  private readonly pages = new WeakSet<Page>();
 
-  hear(connectIdentity: string, viewId: string): void {
-    const views = this.heard.get(connectIdentity) ?? new Map<string, number>();
-    this.heard.set(connectIdentity, views.set(viewId, performance.now()));
+  hear(connectIdentity: string, page: Page): void {
+    this.heard.set(connectIdentity, (this.heard.get(connectIdentity) ?? new Set()).add(page));
+    if (this.pages.has(page)) return;
+    this.pages.add(page);
+    page.onGone(() => this.heard.forEach(pages => pages.delete(page)));
   }
 
-  /** Whether it was the last one. */
-  leave(connectIdentity: string, viewId: string): boolean {
-    const views = this.heard.get(connectIdentity);
-    views?.delete(viewId);
-    return ![...(views?.values() ?? [])].some(moment => performance.now() - moment < ATTEMPT);
+  leave(connectIdentity: string, page: Page): void {
+    this.heard.get(connectIdentity)?.delete(page);
+  }
+
+  /** Whoever wants the machine again connects it anew. */
+  lose(connectIdentity: string): void {
+    this.heard.delete(connectIdentity);
+  }
+
+  isAnyLeft(connectIdentity: string): boolean {
+    return Boolean(this.heard.get(connectIdentity)?.size);
+  }
+
+  private silent = new Set<string>();
+  /** Those of the open connections that nobody has used since this was asked the last time. */
+  findUnused(open: readonly string[]): string[] {
+    const before = this.silent;
+    this.silent = new Set(open.filter(id => !this.isAnyLeft(id)));
+    return [...this.silent].filter(id => before.has(id));
   }
 }

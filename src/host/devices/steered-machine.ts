@@ -45,10 +45,19 @@ interface RunningOrder {
 const holds = ({ prints = [] }: MachineReport, job: string) =>
   prints.some(({ taskId, ended }) => taskId === job && !ended);
 
-/** What becomes of a job that it has, also of one that waits. */
-function stateOf({ status, taskId, prints }: MachineReport, job: string): string | undefined {
-  const print = prints?.find(one => one.taskId === job && !one.ended);
-  return print?.status ?? (taskId === job && JOB.includes(status) ? status : undefined);
+const hasJobIn = ({ status, prints = [] }: MachineReport) => JOB.includes(status) || prints.some(({ ended }) => !ended);
+
+/** What becomes of a job that it has, also of one that waits, and for how many seconds it has worked on it. */
+function runOf(report: MachineReport, job: string): { status: string; time: number } | undefined {
+  const print = report.prints?.find(one => one.taskId === job && !one.ended);
+  return print ?? (report.taskId === job && JOB.includes(report.status) ? report : undefined);
+}
+
+/** A Stop that the machine couldn't hear, and what that did then. */
+interface MissedStop {
+  job?: string;
+  run?: { status: string; time: number };
+  isFraming: boolean;
 }
 
 /**
@@ -73,8 +82,9 @@ export class SteeredMachine {
   /** When the list of jobs has heard of it. */
   toldAt = 0;
   private readonly running = new Set<RunningOrder>();
-  /** A job whose Stop it couldn't hear, and what it did with that. */
-  private missed?: { job: string; state?: string };
+  private missed?: MissedStop;
+  /** What it did when it was lost, until it says what it does now. */
+  private before?: MachineReport;
 
   constructor(
     readonly connectIdentity: string,
@@ -83,7 +93,7 @@ export class SteeredMachine {
   ) {}
 
   get hasJob(): boolean {
-    return JOB.includes(this.last?.status ?? '') || this.last?.prints?.some(({ ended }) => !ended) === true;
+    return this.last !== undefined && hasJobIn(this.last);
   }
   /** Also while it waits for its turn. */
   holds(taskId: string): boolean {
@@ -91,6 +101,11 @@ export class SteeredMachine {
   }
   get isFraming(): boolean {
     return FRAMING.includes(this.last?.status ?? '');
+  }
+  /** As far as it is known, also of one that is back and hasn't spoken yet. */
+  get rests(): boolean {
+    const { last = this.before } = this;
+    return !last || !(hasJobIn(last) || FRAMING.includes(last.status));
   }
   get isStopping(): boolean {
     return [...this.running].some(({ name }) => name === 'stop');
@@ -106,38 +121,47 @@ export class SteeredMachine {
       // A line that was cut off on its way; the next one comes soon.
       return undefined;
     }
+    this.before = undefined;
     this.heardAt = performance.now();
     for (const order of [...this.running]) if (obeys(order, this.last)) order.end();
     this.catchUp(this.last);
     return this.last;
   }
 
-  /** It is back, and the job stays cancelled, unless somebody there has let it go on. */
+  /** It is back, and what was stopped stays so, unless somebody there has let it go on, or begun it anew. */
   private catchUp(report: MachineReport): void {
     const { missed } = this;
     this.missed = undefined;
-    const now = missed && stateOf(report, missed.job);
-    if (!now || (HELD.includes(missed.state) && GOES_ON.includes(now))) return;
-    this.order('stop', missed.job).catch((error: unknown) => console.error('=> stop once it is back', error));
+    if (!missed) return;
+    const { job, run: before } = missed;
+    const now = job ? runOf(report, job) : undefined;
+    if (!now && !(missed.isFraming && this.isFraming)) return;
+    if (now && before && (now.time < before.time || (HELD.includes(before.status) && GOES_ON.includes(now.status))))
+      return;
+    this.order('stop', job).catch((error: unknown) => console.error('=> stop once it is back', error));
   }
 
   /** The machine that was lost may be back by another way, with the job or after its end. */
   takeOver(lost: SteeredMachine): void {
     const { missed } = lost;
-    if (!this.last || !missed || (this.last.taskId !== missed.job && !this.holds(missed.job))) return;
+    if (!this.last || !missed) return;
+    const isSame = this.orders.machine !== undefined && this.orders.machine === lost.orders.machine;
+    const { job } = missed;
+    if (!isSame && !(job && (this.last.taskId === job || this.holds(job)))) return;
     this.missed = missed;
     lost.missed = undefined;
     this.catchUp(this.last);
   }
 
   lost(): void {
+    this.last ??= this.before;
     for (const order of [...this.running])
       if (!BRAKES.includes(order.name)) order.end(new Error('The machine was disconnected.'));
   }
 
   /** Connected anew: what it said before counts no longer. */
   comeBack(orders: MachineOrders): void {
-    Object.assign(this, { orders, last: undefined, heardAt: 0, toldAt: 0 });
+    Object.assign(this, { orders, before: this.last, last: undefined, heardAt: 0, toldAt: 0 });
   }
 
   /** Pages go by the machine's reports, and the one that tells of the change may have been lost. */
@@ -147,6 +171,19 @@ export class SteeredMachine {
       if (this.running.size > 0 || (this.last && obeys(order, this.last))) return;
       await this.ask(this.orders.report, REPEAT);
     }
+  }
+
+  /** What a Stop ends now. That may be a job which has begun unheard, but none that is known to be over. */
+  private whatStops(job: string | undefined): MissedStop | undefined {
+    const { last, isFraming } = this;
+    const run = last && job ? runOf(last, job) : undefined;
+    const isOver = !run && last?.taskId === job;
+    return isFraming || (job && !isOver) ? { job, run: run && { ...run }, isFraming } : undefined;
+  }
+
+  /** It was obeyed by another way. */
+  endOrders(name: OrderName): void {
+    for (const order of [...this.running]) if (order.name === name) order.end();
   }
 
   /** Says no longer what this order takes back. */
@@ -160,7 +197,9 @@ export class SteeredMachine {
   async order(name: OrderName, job = this.hasJob ? this.last?.taskId : undefined): Promise<void> {
     const { withdraw } = this.orders;
     const taskId = withdraw && job;
-    const state = job && this.last && stateOf(this.last, job);
+    const meant = this.whatStops(job);
+    // Whoever lets it go on, or frames, means no former Stop any more.
+    if (!BRAKES.includes(name)) this.missed = undefined;
     const isWithdrawal = Boolean(taskId) && name === 'stop';
     const command = isWithdrawal ? withdraw : this.orders[name];
     if (!command) throw new Error(`The machine knows no such order (${name}).`);
@@ -200,7 +239,7 @@ export class SteeredMachine {
       const order = { name, taskId, job, end };
       const giveUp = () => {
         const isSilent = performance.now() - this.heardAt > SILENCE;
-        if (name === 'stop' && job && isSilent) this.missed = { job, state };
+        if (name === 'stop' && isSilent) this.missed = meant;
         end(new Error(`The machine doesn’t answer (${name}).`));
       };
       const limit = setTimeout(giveUp, PATIENCE);

@@ -79,6 +79,9 @@ beforeEach(() => {
   steering = new Steering({
     ask: (id, cmd, _, timeout, args) => lines.find(line => line.id === id)!.ask(cmd, timeout, args),
     tell: report => void told.push(report),
+    reopen: async id => {
+      if (lines.find(line => line.id === id)!.isCut) throw new Error('Nobody is there.');
+    },
   });
   lines = ['usb', '127.0.0.2'].map(id => new Line(id));
   for (const { id } of lines) steering.entrust(id, orders);
@@ -376,6 +379,111 @@ it.each([
     await pass(500);
   }
   expect(line.state).toBe(after);
+});
+
+it('brings a machine back that was lost in the middle of a job, though no page looks for it', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  const lose = async () => {
+    Object.assign(line, { isCut: true, losesAnswer: () => true });
+    steering.lost(line.id);
+    await pass(60_000);
+    expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'DISCONNECT' });
+  };
+  await lose();
+  line.isCut = false;
+  await pass(5000);
+  // It is lost again before anything was heard.
+  await lose();
+  Object.assign(line, { isCut: false, losesAnswer: () => false });
+  await pass(5000);
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
+  await order('pause');
+  expect(line.state).toBe('PAUSE_PROCESS');
+  // Somebody disconnects it.
+  line.isCut = true;
+  steering.lost(line.id);
+  steering.giveUp(line.id);
+  line.isCut = false;
+  await pass(60_000);
+  expect(told.at(-1)).toMatchObject({ currentStatus: 'DISCONNECT' });
+});
+
+it('ends framing though the connection is lost, and with it the page', async () => {
+  const [line] = lines as [Line];
+  const closed = new HeardViews();
+  await line.frame(closed);
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(line.id);
+  closed.leave();
+  await pass(10_000);
+  expect(line.state).toBe('FRAME_WORKING');
+  Object.assign(line, { isCut: false, losesAnswer: () => false });
+  await pass(5000);
+  expect(line.state).toBe('IDLE');
+});
+
+it.each([
+  ['by the same way', 'usb'],
+  ['by another way', 'usb2'],
+])('leaves alone what its button begins anew after it was switched off, when it is back %s', async (_, way) => {
+  const handedOver = { ...orders, machine: 'Marlo:1' };
+  const [line] = lines as [Line];
+  const { machine } = line;
+  steering.entrust(line.id, handedOver);
+  line.begin('job');
+  await pass(1000);
+  machine.work.progress(0.5, 90);
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(line.id);
+  const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
+  await pass();
+  await stopping;
+  machine.work.begin('IDLE', '');
+  const back = way === line.id ? line : new Line(way, machine);
+  if (back !== line) {
+    lines.push(back);
+    steering.entrust(back.id, handedOver);
+    await pass(500);
+  }
+  machine.work.begin('START_PROCESS', 'job');
+  Object.assign(back, { isCut: false, losesAnswer: () => false });
+  steering.entrust(back.id, handedOver);
+  await pass(10_000);
+  expect(line.state).toBe('START_PROCESS');
+});
+
+it('keeps to the end of framing until the machine is back, and to none after that', async () => {
+  const [line] = lines as [Line];
+  await line.frame(page);
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(line.id);
+  const stop = () => steering.order(page.context, { connectIdentity: line.id, taskId: 'last' }, 'stop');
+  const stopping = expect(stop()).rejects.toThrow('doesn’t answer');
+  await pass();
+  await stopping;
+  Object.assign(line, { isCut: false, losesAnswer: () => false });
+  steering.entrust(line.id, orders);
+  await pass();
+  expect(line.state).toBe('IDLE');
+  await line.frame(page);
+  await pass();
+  expect(line.state).toBe('FRAME_WORKING');
+});
+
+it('stops a job by the way that is left, though its page has just lost its own', async () => {
+  const [cable, network] = lines as [Line, Line];
+  lines = [cable, new Line(network.id, cable.machine)];
+  cable.begin('job');
+  await pass(1000);
+  cable.isCut = true;
+  steering.lost(cable.id);
+  await steering.order(page.context, { connectIdentity: cable.id, taskId: 'job' }, 'stop');
+  expect(cable.state).toBe('CANCEL_PROCESS');
+  await pass();
+  cable.begin('job');
+  await pass();
+  expect(cable.state).toBe('START_PROCESS');
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {

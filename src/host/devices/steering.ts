@@ -15,6 +15,10 @@ const TOLD_EVERY = 1000;
 const ANSWER_LIMIT = 1000;
 /** A machine that gives no report to so many has none. */
 const QUESTIONS = 10;
+/** From one try to bring a lost machine back to the next: first one, then up to three times as long. */
+const APART = 1000;
+/** The list of jobs gives up such a job then, too. */
+const GIVEN_UP = 30 * 60_000;
 
 const stateOf = ({ status, taskId, prints = [] }: MachineReport) =>
   [status, taskId, ...prints.flatMap(print => [print.taskId, print.status])].join();
@@ -27,6 +31,8 @@ export interface SteeringPorts {
   ask(connectIdentity: string, cmd: string, orders: MachineOrders, timeout: number, args?: string): Promise<unknown>;
   /** Tells the list of jobs. */
   tell(report: JobReport): void;
+  /** Connects a machine anew that was lost; fails while it is out of reach. */
+  reopen(connectIdentity: string): Promise<unknown>;
 }
 
 /** Steers machines without their pages: each order goes straight out, and what a page began for itself ends with it. */
@@ -34,6 +40,8 @@ export class Steering {
   private readonly machines = new Map<string, SteeredMachine>();
   /** Whose connection was lost. It may come back while Pause or Stop is still being said. */
   private readonly away = new Map<string, SteeredMachine>();
+  /** Lost while they moved, as they were last heard, and looked for. */
+  private readonly wanted = new Map<SteeredMachine, MachineReport>();
   /** The pages for which machines show the way round a job, also while one is lost or back by another way. */
   private readonly framedFor = new Map<string, RequestContext>();
   private readonly pages = new WeakSet<RequestContext>();
@@ -52,6 +60,7 @@ export class Steering {
       new SteeredMachine(connectIdentity, orders, (cmd, timeout, args) =>
         this.ports.ask(connectIdentity, cmd, machine.orders, timeout, args),
       );
+    this.wanted.delete(machine);
     if (this.away.delete(connectIdentity)) machine.comeBack(orders);
     this.machines.set(connectIdentity, machine);
     void this.learn(machine);
@@ -92,8 +101,38 @@ export class Steering {
     this.away.set(connectIdentity, machine);
     machine.lost();
     const { last, hasJob } = machine;
+    if (!last || machine.rests) return;
     // The same machine may be connected by another way as well.
-    if (last && hasJob && this.find(last).length === 0) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
+    if (hasJob && this.find(last).length === 0) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
+    void this.bringBack(machine, last);
+  }
+
+  /** Somebody has closed the connection, or all of them: it isn't looked for. */
+  giveUp(connectIdentity?: string): void {
+    for (const machine of this.wanted.keys())
+      if ([undefined, machine.connectIdentity].includes(connectIdentity)) this.wanted.delete(machine);
+  }
+
+  /**
+   * Its project may look for another machine by now, or be closed, and nobody could stop it. Pages that want the machine as
+   * well find it connected.
+   */
+  private async bringBack(machine: SteeredMachine, last: MachineReport): Promise<void> {
+    this.wanted.set(machine, last);
+    const begin = performance.now();
+    for (let attempt = 1; performance.now() - begin < GIVEN_UP; attempt++) {
+      await new Promise(done => setTimeout(done, Math.min(attempt, 3) * APART));
+      if (this.wanted.get(machine) !== last) return;
+      // Framing bears the same name on every machine.
+      const otherWays = [...this.waysTo(machine.orders.machine), ...(machine.hasJob ? this.find(last) : [])];
+      if (otherWays.length > 0) continue;
+      const isOpen = await this.ports.reopen(machine.connectIdentity).then(
+        () => true,
+        () => false,
+      );
+      if (isOpen) this.takeUp(machine.connectIdentity);
+    }
+    this.wanted.delete(machine);
   }
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */
@@ -101,8 +140,9 @@ export class Steering {
     const mayWait = name === 'stop';
     const isBrake = BRAKES.includes(name);
     const connected = this.find(target, mayWait);
-    // A brake is said until the machine obeys, also while its connection is lost for a moment.
-    const ways = connected.length > 0 || !isBrake ? connected : this.find(target, mayWait, this.away);
+    // A brake is said until the machine obeys, also while its connection is lost for a moment, and by any other way.
+    const others = target.taskId && isBrake ? this.find({ taskId: target.taskId }, mayWait) : [];
+    const ways = connected.length > 0 || !isBrake ? connected : [...others, ...this.find(target, mayWait, this.away)];
     const [latest] = ways;
     if (!latest?.orders[name]) return false;
     if (name === 'frame') this.frameFor(page, latest);
@@ -114,6 +154,8 @@ export class Steering {
     await Promise.any(told.map(way => way.order(name, target.taskId))).catch(({ errors }: AggregateError) => {
       throw errors[0];
     });
+    // The lost way needn't say it any more, least of all when it is back.
+    for (const way of told) if (this.away.get(way.connectIdentity) === way) way.endOrders(name);
     return true;
   }
 
@@ -127,6 +169,17 @@ export class Steering {
 
   hasJob(connectIdentity: string): boolean {
     return this.machines.get(connectIdentity)?.hasJob ?? false;
+  }
+
+  rests(connectIdentity: string): boolean {
+    return this.machines.get(connectIdentity)?.rests ?? true;
+  }
+
+  /** The connections to a machine by its name. */
+  waysTo(name: string | undefined): string[] {
+    return [...this.machines.values()].flatMap(({ orders, connectIdentity }) =>
+      name && orders.machine === name ? connectIdentity : [],
+    );
   }
 
   /** For a list of jobs that begins anew. */

@@ -24,6 +24,8 @@ const getProductData = ({ ip, name, version }: DeviceInfo, models = readModels()
 export class NetworkDeviceManager {
   private readonly sessions = new Map<string, NetworkDeviceSession>();
   private readonly opening = new Map<string, Promise<Connection>>();
+  /** How each was connected the last time. */
+  private readonly ways = new Map<string, [useSocket: boolean, newHeartBeat: boolean, clientId?: string]>();
   private listing: LanListing | undefined;
 
   constructor(private readonly views: MachineViews) {}
@@ -80,9 +82,19 @@ export class NetworkDeviceManager {
       console.log('The socket is already running; no connection initiated.', ip);
       return undefined;
     }
+    this.ways.set(ip, [useSocket, newHeartBeat, clientId]);
     const running = this.opening.get(ip) ?? this.openSession(ip, useSocket, newHeartBeat, clientId);
     this.opening.set(ip, running);
     return running.finally(() => this.opening.delete(ip));
+  }
+
+  /** Connects it as before. Whether it is there. */
+  async reopen(ip: string): Promise<boolean> {
+    const way = this.ways.get(ip);
+    // Asking is cheaper than a process for the socket.
+    if (!way || !(await this.getInfoByIp(ip))) return false;
+    await this.setup(ip, ...way);
+    return true;
   }
 
   getById(ip: string): NetworkDeviceSession | undefined {
