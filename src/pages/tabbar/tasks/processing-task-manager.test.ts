@@ -126,6 +126,20 @@ it('believes the host before a page that lags behind, and keeps the job when the
   vi.useRealTimers();
 });
 
+it('ends a job whose machine was switched off in the middle of it as soon as the page finds that back', async () => {
+  list = [];
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  manager.receiveProcessInfo(task('job', 'BEFORE_START'));
+  for (const currentStatus of ['START_PROCESS', 'DISCONNECT'])
+    manager.receiveProcessInfo({ id: 'job', currentStatus, worked: 9, progress: 0.5 });
+  manager.receiveProcessInfo(task('job', 'CANCEL_PROCESS'));
+  expect(manager.GetLocalTasks()).toMatchObject({
+    processingTasks: [],
+    historyTasks: [{ id: 'job', currentStatus: 'CANCEL_PROCESS' }],
+  });
+});
+
 it('lists prints as their printer tells, and counts them as interrupted until it speaks', async () => {
   const print = (id: string, currentStatus: string, more: object = {}) =>
     task(id, currentStatus, { isTjTask: true, ...more });

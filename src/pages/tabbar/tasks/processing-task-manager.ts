@@ -197,7 +197,9 @@ export class ProcessingTaskManager {
   private readPage(update: TaskRecord): TaskRecord {
     if (update.currentStatus === BEFORE_START) this.waiting.set(update.id, update);
     const { id, countTime } = update;
-    if (!this.followed.has(id)) return update;
+    // A machine that was switched off tells the host nothing of it any more; the page knows that it is the same one.
+    const isForgotten = isEnded(update) && this.getTaskDetail(id)?.currentStatus === DISCONNECT;
+    if (!this.followed.has(id) || isForgotten) return update;
     const told = { id, ...omit(update, 'currentStatus', 'timeUse', 'finishTime') };
     // From now on its time is the time left, or no longer: what the host has told so far would mean something else.
     const isOtherTime = countTime !== undefined && countTime !== Boolean(this.getTaskDetail(id)?.countTime);
