@@ -17,11 +17,13 @@ import {
 } from './surface/measuring';
 
 /**
- * Below the folder of the view's temporary job: what it is made of, and apart from that what is framed before there is
- * a job, since one may be prepared meanwhile.
+ * Below the folder of the view's temporary job: what it is made of, and apart from that what is exported, or framed before
+ * there is a job, since one may be prepared meanwhile.
  */
 const JOB_FOLDER = 'originalData/';
 const FRAMING_FOLDER = 'framingData/';
+const EXPORT_FOLDER = 'exportData/';
+const EXPORTED = 'export.txt';
 /** In pixels, of the picture that job lists show at half its size. Lines of a larger one would fade away there. */
 const PREVIEW_SIDE = 112;
 /** What machines call the job while they show the way round it. */
@@ -105,6 +107,8 @@ export class JobBuilder extends ConnectedMachine {
 
   /** The job that was prepared last. */
   private prepared?: { canvas: QCanvas; mode: string; preview?: string };
+  /** What was prepared for an export. */
+  private exported?: { mode: string };
 
   /** What the machine has made last, whoever has sent it. */
   lastJob = '';
@@ -148,8 +152,11 @@ export class JobBuilder extends ConnectedMachine {
    * A refusal names the text that tells why. Whoever asks again meanwhile, perhaps on another canvas, means that one: the
    * last job counts for all who wait.
    */
-  override async parseData({ isWalkBorder }: { isWalkBorder: boolean }): Promise<void> {
-    const folder = isWalkBorder ? FRAMING_FOLDER : JOB_FOLDER;
+  override async parseData({
+    isWalkBorder,
+    isExportGcode,
+  }: Parameters<DeviceExtension['parseData']>[0]): Promise<void> {
+    const folder = isExportGcode ? EXPORT_FOLDER : isWalkBorder ? FRAMING_FOLDER : JOB_FOLDER;
     const { preparing } = this.taskManager.tempTask;
     preparing[folder] = this.prepare(folder, Promise.allSettled([preparing[folder]]));
     let last;
@@ -191,7 +198,7 @@ export class JobBuilder extends ConnectedMachine {
 
     const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
       await turn;
-      // An export may still read what is written anew here.
+      // A job that was left may still be built of what is written anew here.
       if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.taskManager.tempTask.gcode]);
       const isCurve = mode === PROCESSING_MODE.CURVE_PROCESS;
       const measured = isCurve ? await digestOf(workpiece!.content as MeasuredSurface) : undefined;
@@ -207,6 +214,7 @@ export class JobBuilder extends ConnectedMachine {
           source.folder + workpiece.name,
           JSON.stringify(workpiece.content),
         );
+      if (folder === EXPORT_FOLDER) return;
       this.dataParser = job;
       this.framed = folder;
     };
@@ -226,7 +234,8 @@ export class JobBuilder extends ConnectedMachine {
         if (folder === JOB_FOLDER) preview = await takePreview(own).catch(() => undefined);
       });
     } else await write();
-    if (folder === FRAMING_FOLDER) return;
+    if (folder === EXPORT_FOLDER) this.exported = { mode };
+    if (folder !== JOB_FOLDER) return;
     this.prepared = { canvas, mode, preview };
     rowJobs.prepare(row);
   }
@@ -241,16 +250,23 @@ export class JobBuilder extends ConnectedMachine {
   override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
     processGcode: async ({ isExportGcode }): Promise<BuildResult> => {
       const { tempTask } = this.taskManager;
-      this.framed = JOB_FOLDER;
-      const result = await this.compute(JOB_FOLDER, tempTask.gcode, CURVED[this.prepared?.mode ?? '']);
-      this.result = result;
+      const { exported } = this;
+      this.exported = undefined;
+      const isApart = isExportGcode && exported !== undefined;
+      const outputFile = isApart ? tempTask.gcodeRoot + EXPORTED : tempTask.gcode;
+      const { mode = '' } = (isApart ? exported : this.prepared) ?? {};
+      if (!isApart) this.framed = JOB_FOLDER;
+      const result = await this.compute(isApart ? EXPORT_FOLDER : JOB_FOLDER, outputFile, CURVED[mode]);
+      if (!isApart) this.result = result;
       if (result.code !== 0) {
         const reason = result.reason && REFUSALS[result.reason];
         // The preview says it in the place of the drawing.
         if (isExportGcode) this.warn(reason ?? 'device.job.not_built');
         return { code: -1, msg: reason ?? result.msg };
       }
-      return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
+      const { appDataPath } = this.contexts.deviceContext;
+      const path = `${appDataPath}/${outputFile}`;
+      return { code: 0, outputFile: path, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
     },
     // The card may have been changed since the job was built.
     genProcessParams: async () => {

@@ -5,6 +5,7 @@ import { diskFull } from '@/project/document/why-not-saved';
 import type { BuildResult } from '@/project/device-extension';
 import { machine } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
+import type { JobRecord } from './job-record';
 import type { JobSteps } from './processing-store';
 
 /** Of the last built job, for the report of its upload. */
@@ -27,7 +28,7 @@ export function abandonBuild(): void {
 
 /**
  * Has the extension turn the project into a job: its G-code, a picture, and the way that framing takes. Gives nothing
- * when that isn't wanted any more.
+ * when that isn't wanted any more. An export takes no part in what the job's screens show or wait for.
  */
 export async function buildJob(
   { recordOf, update }: JobSteps,
@@ -37,9 +38,10 @@ export async function buildJob(
   if (!ext || !DataSourceManage.dataSource) return undefined;
   const span = startInactiveSpanSentry({ name: 'calculateGcode', attributes: { isExportGcode } });
   const began = performance.now();
-  const own = ++latest;
-  const isWanted = () => own === latest;
-  update({ totalTime: -1, buildFailure: '', ...(!isExportGcode && { isCalculatedGCode: false }) });
+  const own = isExportGcode ? latest : ++latest;
+  const isWanted = () => isExportGcode || own === latest;
+  const tell = (changes: Partial<JobRecord>) => !isExportGcode && update(changes);
+  tell({ totalTime: -1, buildFailure: '', isCalculatedGCode: false });
   try {
     const result = (await ext.gcodeBuilder.processGcode({ isExportGcode })) as
       (BuildResult & { gcode?: string; fileSize?: number; msg?: string }) | undefined;
@@ -51,7 +53,7 @@ export async function buildJob(
     gtmGenerateGCode({ timeUse, gcodeSize: lastBuild.gcodeSize, taskId: recordOf()?.taskId });
     if (result.code === -1) {
       logger.error('=> calculateGcode', result.msg);
-      update({ buildFailure: result.msg || UNKNOWN });
+      tell({ buildFailure: result.msg || UNKNOWN });
       return { code: -1 };
     }
     // From here on there is a job: what is only seen of it holds nobody up.
@@ -69,12 +71,13 @@ export async function buildJob(
       }
     if (!isWanted()) return undefined;
     const code = result.gcode || result.outputFile;
-    if (!isExportGcode) update({ isCalculatedGCode: true });
-    await ext.afterCalculateGcode({ code });
+    tell({ isCalculatedGCode: true });
+    // The preview would take it for its own job.
+    if (!isExportGcode || !ext.reactiveData.processing.visible) await ext.afterCalculateGcode({ code });
     return { code };
   } catch (error) {
     logger.error('=> calculateGcode', error);
-    if (isWanted()) update({ buildFailure: diskFull(error) ?? (reasonOf(error) || UNKNOWN) });
+    if (isWanted()) tell({ buildFailure: diskFull(error) ?? (reasonOf(error) || UNKNOWN) });
     throw error;
   } finally {
     span.end();

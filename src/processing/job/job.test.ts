@@ -154,6 +154,27 @@ it('keeps Start locked when a build that was left ends during the next one', asy
   expect([await second, store.currentState.isCalculatedGCode]).toEqual([{ code: 'job 1' }, true]);
 });
 
+it('shows the job that is being prepared though it is exported meanwhile', async () => {
+  const ends: Record<string, () => void> = {};
+  const processGcode = ({ isExportGcode }: { isExportGcode: boolean }) =>
+    new Promise(done => {
+      const outputFile = isExportGcode ? 'exported' : 'shown';
+      ends[outputFile] = () => done({ code: 0, outputFile, snapShotScale: 1 });
+    });
+  Object.defineProperty(ext, 'gcodeBuilder', { value: { processGcode, walkBorderGcode: async () => {} } });
+  const drawn = vi.spyOn(ext, 'afterCalculateGcode').mockResolvedValue();
+  await ext.setProcessingVisible({ visible: true, enableDataSource: true });
+  const shown = store.calculateGcode();
+  const exported = store.calculateGcode({ isExportGcode: true });
+  ends.exported();
+  expect(await exported).toEqual({ code: 'exported' });
+  expect(store.currentState.isCalculatedGCode).toBe(false);
+  ends.shown();
+  expect(await shown).toEqual({ code: 'shown' });
+  expect(store.currentState.isCalculatedGCode).toBe(true);
+  expect(drawn).toHaveBeenCalledExactlyOnceWith({ code: 'shown' });
+});
+
 it('takes neither the end of the last job nor somebody else’s job for the one that is being sent', async () => {
   const deviceInfo = reactive<{ currentStatus: PROCESSING_EVENT }>({ currentStatus: PROCESSING_EVENT.IDLE });
   addFeature({ services: { device: { ext, currentInstanceId: ID, deviceInfo, getExtById: () => ext } as never } });
