@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { COMMAND } from '@/protocol/machine-commands';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 
@@ -247,31 +248,41 @@ it('follows its job again after the project’s page was loaded anew', async () 
   await maker.press('Pause');
   await state('PAUSE_PROCESS');
   const address = maker.project.url();
-  const before = await maker.project.evaluate(() => {
-    setTimeout(() => location.reload());
-    return performance.timeOrigin;
-  });
-  const isBack = (former: number) =>
-    performance.timeOrigin !== former && Boolean(globalThis.pinia?._s.get('connector')?.ext?.connected);
   const project = () => app.projects().find(frame => frame.url() === address);
-  await waitFor(
-    () =>
-      project()
-        ?.evaluate(isBack, before)
-        .catch(() => false),
-    'the machine in the new page',
-    90_000,
-  );
-
+  const reload = async () => {
+    const before = await project()!.evaluate(() => {
+      setTimeout(() => location.reload());
+      return performance.timeOrigin;
+    });
+    const isBack = (former: number) =>
+      performance.timeOrigin !== former && Boolean(globalThis.pinia?._s.get('connector')?.ext?.connected);
+    const isThere = async () => project()?.evaluate(isBack, before);
+    await waitFor(() => isThere().catch(() => false), 'the machine in the new page', 90_000);
+    return new Maker(app, project()!);
+  };
   const bar = await app.view('common');
-  await maker.click('#taskListButton', bar);
-  await maker.click('.task-item', bar);
-  const again = new Maker(app, project()!);
+  const openJob = async () => {
+    await maker.click('#taskListButton', bar);
+    await maker.click('.task-item', bar);
+  };
+
+  let again = await reload();
+  await openJob();
   await again.sees('Paused');
   const time = () => document.querySelector('.run-panel__time')?.textContent;
   await waitFor(async () => /^00:00:\d\d$/.test((await again.project.evaluate(time)) ?? ''), 'the time left');
   await again.press('Continue');
   await state('START_PROCESS');
+  await again.press('Pause');
+  await state('PAUSE_PROCESS');
+
+  // Its own button begins a job once more that an earlier page has sent.
+  machine.answer(COMMAND.stop);
+  await state('IDLE');
+  again = await reload();
+  machine.pressButton();
+  await state('START_PROCESS');
+  await openJob();
   await again.press('Pause');
   await state('PAUSE_PROCESS');
 });

@@ -71,3 +71,37 @@ it('notices that a machine in the network has fallen silent, and brings it back'
     await side.close();
   }
 });
+
+it('lets the list stop a machine that was lost in the middle of a job, while its project works with another one', async () => {
+  const garage = new SimulatedMachine({ name: 'Garage', snCode: 'MARLO0002' });
+  const cable = await new SerialSide(machine).plug();
+  const otherCable = await new SerialSide(garage, cable.folder).plug();
+  try {
+    const bar = await maker!.app.view('common');
+    const state = (wanted: 'START_PROCESS' | 'PAUSE_PROCESS' | 'CANCEL_PROCESS') =>
+      waitFor(() => machine.work.isAt(wanted), `the machine at ${wanted}`, PATIENCE);
+    await maker!.connect('Küche');
+    await maker!.draw('M50 50H110V110H50Z');
+    machine.head.speed = 0.005;
+    await maker!.start();
+    await state('START_PROCESS');
+    await cable.unplug();
+    await maker!.sees('Device disconnected');
+    await maker!.press('OK');
+    await maker!.press('Manage devices');
+    await maker!.press('Connect device');
+    await maker!.press('Garage');
+    await isConnected();
+    await cable.plug();
+    await maker!.click('#taskListButton', bar);
+    await maker!.press('Pause', bar);
+    await state('PAUSE_PROCESS');
+    await maker!.press('Cancel task', bar);
+    await maker!.sees('Are you sure you want to cancel it?', bar);
+    await maker!.press('Cancel task', bar);
+    await state('CANCEL_PROCESS');
+  } finally {
+    await Promise.all([cable.dispose(), otherCable.dispose()]);
+    garage.dispose();
+  }
+});

@@ -109,17 +109,26 @@ export class ConnectedMachine extends BaseExtension {
   protected async resumeJob({ status, taskId }: MachineStatus): Promise<boolean> {
     if (!JOB_STATES.includes(status) || !taskId || taskId === this.currentTask) return false;
     const { projectId, processingStore, utils } = this.contexts.appContext;
+    const before = this.currentTask;
     const jobs: Values[] = await utils.taskManager.readTaskList();
     const own = jobs.find(job => job.id === taskId && job.projectId === projectId);
-    if (!own || !processingStore) return false;
+    // Meanwhile the next one may be on its way.
+    if (!own || !processingStore || this.currentTask !== before) return false;
     const { totalTime = -1, pace = [] } = own;
     this.pace = pace;
     utils.taskManager.resumeTask(this.deviceInfo.snCode, taskId);
+    this.showJob(taskId);
     processingStore.addState(this.instanceId);
-    Object.assign(processingStore.data[this.instanceId], { taskId, totalTime, hasGenerateTotalTime: totalTime });
+    const record = processingStore.data[this.instanceId];
+    // A job that is being prepared has its own estimate there.
+    if (record.totalTime < 0) record.totalTime = totalTime;
+    Object.assign(record, { taskId, hasGenerateTotalTime: totalTime });
     this.hasUploadGcode = true;
     return true;
   }
+
+  /** The page follows this one from now on. */
+  protected showJob(_id: string): void {}
 
   /** Whether the project is worked on for this machine. */
   protected isActive = false;

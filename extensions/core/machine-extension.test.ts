@@ -245,6 +245,60 @@ it('begins no job when the computer has slept while that was on its way', async 
   expect(commands).not.toContain('start');
 });
 
+it('steers the job that the machine’s own button begins though its page was loaded anew', async () => {
+  const { taskManager } = contexts.appContext.utils;
+  let current = { ...task, id: '' };
+  const jobs = [{ id: 'job', projectId: 'p-1', totalTime: 90, pace: [5, 90] }];
+  const utils = {
+    taskManager: {
+      ...taskManager,
+      getTask: () => current,
+      readTaskList: async () => jobs,
+      resumeTask: (_: string, id: string) => (current = { ...task, id }),
+    },
+  };
+  const data: Record<string, { totalTime: number }> = {};
+  const processingStore = {
+    data,
+    addState: (id: string) => (data[id] ??= { totalTime: -1 }),
+    getCountTime: () => true,
+  };
+  const { Ext } = await import('../marlo');
+  const appContext = { ...contexts.appContext, projectId: 'p-1', processingStore, utils };
+  ext = new Ext({ ...contexts, appContext } as unknown as Contexts);
+  await connect();
+  const status = vi.spyOn(handle.apis, 'status');
+  onTestFinished(() => status.mockRestore());
+  const say = (state: string, taskId: string) => {
+    const report = JSON.stringify({ status: state, taskId, progress: 0.1, time: 9 });
+    status.mockResolvedValue(report);
+    ext.deviceCmdParsing(`${COMMAND.status} ${report}`);
+  };
+  say('IDLE', 'job');
+  say('START_PROCESS', 'theirs');
+  await new Promise(setImmediate);
+  expect([current.id, ext.hasUploadGcode]).toEqual(['', false]);
+  say('START_PROCESS', 'job');
+  await vi.waitFor(() => expect(ext.hasUploadGcode).toBe(true));
+  expect(current.id).toBe('job');
+  expect(data[ext.instanceId]).toMatchObject({ taskId: 'job', hasGenerateTotalTime: 90 });
+});
+
+it('stops the head that was sent round a job for another machine, also when nobody knows whether it moves', async () => {
+  ext.onActive = () => {};
+  Object.assign(ext, { isActive: true });
+  const frame = vi.spyOn(handle.apis, 'frame').mockImplementation(async () => {
+    Object.assign(ext, { isActive: false });
+    throw new Error('no answer');
+  });
+  onTestFinished(() => frame.mockRestore());
+  const framing = ext.startWalkBorder('G0X1');
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  transfers[0].arrive();
+  await expect(framing).rejects.toThrow('no answer');
+  expect(commands.at(-1)).toBe('stop');
+});
+
 it('takes the end of the last job for no end of the one that it begins', async () => {
   const say = (status: string, taskId: string) =>
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 1, time: 9 })}`);

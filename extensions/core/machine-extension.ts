@@ -95,7 +95,7 @@ export class MachineExtension extends JobBuilder {
       return;
     }
     const { fs, appDataPath } = this.contexts.deviceContext;
-    const sending = (this.sending = new JobSending(this.contexts, this.machine!));
+    const sending = (this.sending = new JobSending(this.contexts, this.machine!, isImportGcode));
     const write = async () => {
       // A file from elsewhere takes no job's place.
       const task = isImportGcode ? this.taskManager.tempTask : this.taskManager.getTask(this.deviceInfo.snCode);
@@ -109,6 +109,7 @@ export class MachineExtension extends JobBuilder {
       if (isImportGcode) return;
       const task = this.taskManager.getTask(this.deviceInfo.snCode) as JobTask;
       const measured = await this.readMeasured(task.manifest);
+      await this.endOwnFraming();
       this.insistOnPlace(measured);
       await this.beforeStart(task);
       sending.insist();
@@ -233,8 +234,12 @@ export class MachineExtension extends JobBuilder {
     // seen it fail, since the connection was lost for a moment, doesn't expect it to.
     if (!this.isActive || this.machine !== connection) return;
     this.framesForPage = true;
-    await this.steer('frame');
-    if (!this.isActive) await this.steer('stop');
+    try {
+      await this.steer('frame');
+    } finally {
+      // Also when nobody knows whether it has begun.
+      if (!this.isActive) await this.steer('stop');
+    }
   }
 
   override onInactivate(): void {
@@ -257,16 +262,30 @@ export class MachineExtension extends JobBuilder {
 
   /** What the machine's own button begins. A job that was called off on its way to the machine never got there. */
   private stored?: { task: JobTask; pace: number[] };
-  private takeUpStored({ status, taskId }: MachineStatus): void {
+  /** A job that was looked up in the list of jobs. */
+  private lookedUp = '';
+  private takeUp(report: MachineStatus): void {
     const { stored, sending, currentTask } = this;
-    if (sending || !stored || stored.task.id !== taskId || taskId === currentTask || !JOB_STATES.includes(status))
-      return;
-    this.contexts.appContext.utils.taskManager.setTaskById(this.deviceInfo.snCode, stored.task);
-    this.pace = stored.pace;
+    const { status, taskId } = report;
+    if (!JOB_STATES.includes(status)) this.lookedUp = '';
+    else if ((sending && !sending.isAside) || !taskId || taskId === currentTask) return;
+    else if (stored?.task.id === taskId) {
+      this.contexts.appContext.utils.taskManager.setTaskById(this.deviceInfo.snCode, stored.task);
+      this.pace = stored.pace;
+      this.showJob(taskId);
+    } else if (taskId !== this.lookedUp) {
+      this.lookedUp = taskId;
+      this.takeUpEarlier(report).catch(error => console.warn('=> job of an earlier page', error));
+    }
+  }
+
+  /** It may have been sent before this page was loaded anew. */
+  private async takeUpEarlier(report: MachineStatus): Promise<void> {
+    if (this.connected && (await this.resumeJob(report))) this.follow(await this.askStatus());
   }
 
   protected override follow(report: MachineStatus): void {
-    this.takeUpStored(report);
+    this.takeUp(report);
     const wasFraming = this.isFraming;
     super.follow(report);
     if (wasFraming && !this.isFraming) this.framesForPage = false;
@@ -287,9 +306,13 @@ export class MachineExtension extends JobBuilder {
   }
 
   /** Through the host, which goes on where this page ends, and brakes also when the machine is just away. */
-  private async steer(name: OrderName, taskId = this.deviceInfo.taskId): Promise<void> {
+  protected async steer(
+    name: OrderName,
+    taskId = this.deviceInfo.taskId,
+    byItself = () => this.connection.command(name),
+  ): Promise<void> {
     const { connectIdentity } = this.deviceInfo;
     const { order } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
-    if (!(await order?.({ connectIdentity, taskId }, name))) await this.connection.command(name);
+    if (!(await order?.({ connectIdentity, taskId }, name))) await byItself();
   }
 }

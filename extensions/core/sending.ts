@@ -87,6 +87,8 @@ export class JobSending {
   constructor(
     private readonly contexts: Contexts,
     private readonly machine: MachineConnection,
+    /** The page goes on following the job that it had before. */
+    readonly isAside = false,
   ) {
     this.cancelled.catch(() => {});
   }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND } from '@/protocol/machine-commands';
+import { CONNECT_TYPE } from '@/protocol/processing';
 import type { Ext } from '.';
 
 const taskOf = (id: string) => ({ id, gcodePath: `${id}.txt` });
@@ -31,7 +32,11 @@ const contexts = {
   },
   deviceContext: {
     makeFilePath: () => 'data:,picture',
-    fileHelper: { writeData: async () => {} },
+    commonEventNames: {},
+    deviceService: {},
+    postMessageToMain: async () => {},
+    uploadGcode: async () => {},
+    fileHelper: { writeData: async () => {}, calculateMd5: async () => 'md5' },
     fs: { ensureDir: async () => {}, isExists: Boolean, copyFile: async (from: string) => void copied.push(from) },
   },
 } as unknown as Contexts;
@@ -56,6 +61,37 @@ it('prints once more what was asked for, though the next print has begun meanwhi
   expect(tasks.sn.id).toBe('second');
   await printer.genTaskId();
   expect(copied).toEqual(['first.txt']);
+});
+
+it('withdraws a print that was called off as the printer was asked to take it, though no answer comes', async () => {
+  says('START_PROCESS', 'first');
+  printer.picture.value = 'data:,next';
+  const commands: string[] = [];
+  const answer = (name: string, reply: () => string) => async (argument: string) => {
+    commands.push(`${name} ${argument}`.trim());
+    return reply();
+  };
+  const silence = () => {
+    throw new Error('no answer');
+  };
+  const start = () => {
+    void printer.cancelUploadGCode();
+    return silence();
+  };
+  const apis = {
+    start: answer('start', start),
+    status: answer('status', silence),
+    job: answer('job', () => '{"md5":"md5"}'),
+    withdraw: answer('withdraw', () => 'ok'),
+  };
+  await printer.init({ connectIdentity: '127.0.0.2', apis }, CONNECT_TYPE.WIFI).catch(() => {});
+  const sent = printer.uploadGCode(
+    async () => {},
+    () => {},
+    {},
+  );
+  await expect(sent).rejects.toThrow('no answer');
+  expect(commands.slice(-1)).toEqual(['withdraw "new"']);
 });
 
 it('says why it takes no print when it was lost in the middle of one', async () => {

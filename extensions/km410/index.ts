@@ -136,7 +136,6 @@ export class Ext extends extensionOf(printer) {
     const runs = report.status === PROCESSING_EVENT.START_PROCESS;
     const begun = runs ? this.waiting.get(report.taskId) : undefined;
     if (begun) this.takeOver(begun);
-    else if (runs) this.takeUp(report).catch(error => console.warn('=> print of an earlier page', error));
     super.follow(report);
     if (report.prints) this.list.follow(report.prints);
     for (const { taskId, ended } of report.prints ?? []) if (ended) this.waiting.delete(taskId);
@@ -154,17 +153,11 @@ export class Ext extends extensionOf(printer) {
     const picture = fetch(this.picture.value).then(answer => answer.blob());
     const [id, content] = await Promise.all([super.genTaskId(), picture]);
     await this.contexts.deviceContext.fileHelper.writeData(pictureOf(id), content);
-    if (id === this.currentTask) this.showPictureOf(id);
+    if (id === this.currentTask) this.showJob(id);
     return id;
   }
 
-  protected override async resumeJob(report: MachineStatus): Promise<boolean> {
-    const isOwn = await super.resumeJob(report);
-    if (isOwn) this.showPictureOf(report.taskId);
-    return isOwn;
-  }
-
-  private showPictureOf(id: string): void {
+  protected override showJob(id: string): void {
     const { appDataPath, makeFilePath } = this.contexts.deviceContext;
     this.begunPicture.value = makeFilePath(`${appDataPath}/${pictureOf(id)}`);
   }
@@ -187,15 +180,7 @@ export class Ext extends extensionOf(printer) {
     utils.taskManager.setTaskById(this.deviceInfo.snCode, task);
     processingStore?.resetTimeUse(this);
     processingStore?.updateTaskId(this.instanceId, task.id);
-    this.showPictureOf(task.id);
-  }
-
-  private lastRunning = '';
-  /** It may have waited since before this page was loaded anew. */
-  private async takeUp(report: MachineStatus): Promise<void> {
-    const isNew = report.taskId !== this.lastRunning && report.taskId !== this.currentTask;
-    this.lastRunning = report.taskId;
-    if (isNew && this.connected && (await this.resumeJob(report))) this.follow(await this.askStatus());
+    this.showJob(task.id);
   }
 
   protected override beforeStart(task: JobTask): Promise<void> {
@@ -227,14 +212,19 @@ export class Ext extends extensionOf(printer) {
     taskManager.setTaskById(snCode, running);
     this.waiting.set(task.id, { task, pace: this.pace });
     this.pace = pace;
-    const sending = (this.sending = new JobSending(this.contexts, this.connection));
+    const sending = (this.sending = new JobSending(this.contexts, this.connection, true));
     onProgress?.(0);
     try {
       await made;
       await sending.send(task, onProgress);
       await this.beforeStart(task);
       sending.insist();
-      await this.begin(task.id);
+      try {
+        await this.begin(task.id);
+      } finally {
+        // Also when nobody knows whether the printer has it.
+        if (sending.isCalledOff) await this.cancelTjProcessing(task.id);
+      }
     } catch (error) {
       this.waiting.delete(task.id);
       await this.list.drop(task.id);
@@ -243,7 +233,7 @@ export class Ext extends extensionOf(printer) {
     } finally {
       if (this.sending === sending) this.sending = undefined;
     }
-    if (sending.isCalledOff) return this.cancelTjProcessing(task.id);
+    if (sending.isCalledOff) return;
     // Whoever follows the print that runs goes on doing so.
     if (appContext.processingStore?.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW) this.minimizePreview();
     appContext.showMessage({ contentI18nKey: 'ext.print.queued', type: 'success', instanceId: this.instanceId });
@@ -265,7 +255,7 @@ export class Ext extends extensionOf(printer) {
   }
   async cancelTjProcessing(taskId: string): Promise<void> {
     if (!this.connected) return this.warn('device.status.please_connect_device');
-    await this.connection.command('withdraw', quote(taskId));
+    await this.steer('stop', taskId, () => this.connection.command('withdraw', quote(taskId)));
     this.waiting.delete(taskId);
     await this.list.drop(taskId);
   }
