@@ -1,6 +1,6 @@
 import { copyFile, cp, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import { deletable } from './data-paths';
+import { dataFolder, deletable, holds } from './data-paths';
 import { replaceBy, type ReplaceOptions } from './replace-file';
 
 export const remove = (path: string): Promise<void> =>
@@ -22,6 +22,23 @@ const flush = async (path: string) => {
     await file?.sync();
   } finally {
     await file?.close();
+  }
+};
+
+/**
+ * A replaced file of the user's is safe only when the disk has its new name as well: on a stick or a second disk a power
+ * failure could bring the old one back, while the copy of the project is gone. Windows opens no folders.
+ */
+export const keepName = async (path: string): Promise<void> => {
+  if (holds(dataFolder(), path)) return;
+  const folder = await open(dirname(path)).catch(() => undefined);
+  try {
+    await folder?.sync();
+  } catch (error) {
+    // Not every drive can do so.
+    console.warn('=> folder of a saved file', error);
+  } finally {
+    await folder?.close();
   }
 };
 

@@ -9,7 +9,7 @@ import { dataPath } from './data-paths';
 import { checkDriver, installDriver, listSerialDevices } from './drivers';
 import { exists } from './exists';
 import { cancelDownload, cancellable, fileHelper } from './file-helper';
-import { copy, emptyFolder, listDeep, remove } from './folders';
+import { copy, emptyFolder, keepName, listDeep, remove } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
 import { composeImages, copyResized, cropImage, imageSize, savePixels, zoomImage } from './images';
@@ -81,13 +81,19 @@ export const operationsFor = (context: RequestContext): Operations => ({
       await file.close();
     }
   },
-  write,
+  write: async (path, ...content) => {
+    await write(path, ...content);
+    await keepName(path);
+  },
   append,
   rename: async (from, to) => {
     await mkdir(dirname(to), { recursive: true });
     await renameWhenFree(from, to);
   },
-  copy,
+  copy: async (from, to) => {
+    await copy(from, to);
+    await keepName(to);
+  },
   remove,
   unlink,
   ensureFolder: async path => void (await mkdir(path, { recursive: true })),
