@@ -145,7 +145,7 @@ describe.runIf(canMount)('With drives that lie', () => {
   let drive: LyingDrive;
   let maker: Maker;
   const mood = (random: Random) =>
-    random.pick<Mood>(['well', 'silent', 'full', 'read-only', Math.round(random.between(20, 400))]);
+    random.pick<Mood>(['well', 'silent', 'away', 'locked', 'full', 'read-only', Math.round(random.between(20, 400))]);
 
   /** What a page of the application may want of a drive. */
   const wishes: ((folder: string) => unknown)[] = [

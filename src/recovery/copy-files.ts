@@ -27,6 +27,9 @@ const attempt = async <Value, Fallback>(
   }
 };
 
+/** What a drive that is away for a moment holds would neither be offered after a crash nor be safe from a new project. */
+const ask = <Value>(question: () => Value): Promise<Value> => untilBack(async () => question(), PATIENCE);
+
 const succeeds = (what: string, write: () => unknown): Promise<boolean> =>
   attempt(what, async () => (await write(), true), false);
 
@@ -41,22 +44,20 @@ export const copyFiles = {
 
   /** The files of one project or, without an id, the folders of all. */
   list: (projectId?: string): Promise<string[]> =>
-    attempt('list', () => fileHelper.getCacheFiles(projectId ? toPath(projectId) : ROOT), []),
+    attempt('list', () => ask(() => fileHelper.getCacheFiles(projectId ? toPath(projectId) : ROOT)), []),
 
   exists: (projectId: string, name = ''): Promise<boolean> =>
-    attempt('exists', () => fileHelper.exists(copyFiles.fullPath(projectId, name)), false),
+    attempt('exists', () => ask(() => fileHelper.exists(copyFiles.fullPath(projectId, name))), false),
 
   /** Fails when its drive stays away: a project that came back without it would soon be saved without it. */
   readText: async (projectId: string, name: string): Promise<string | null> => {
-    let silence: unknown;
-    const read = () => untilBack(() => fileHelper.read2Str(copyFiles.fullPath(projectId, name)), PATIENCE);
-    const noteSilence = (error: unknown) => {
-      if (isSilence(error)) silence = error;
-      throw error;
-    };
-    const text = await attempt('read', () => read().catch(noteSilence), null);
-    if (silence) throw silence as Error;
-    return text;
+    try {
+      return await untilBack(() => fileHelper.read2Str(copyFiles.fullPath(projectId, name)), PATIENCE);
+    } catch (error) {
+      console.error('=> project copy: read', error);
+      if (isSilence(error)) throw error;
+      return null;
+    }
   },
 
   fullPath: (projectId: string, name = ''): string => `${appDataPath}/${toPath(projectId, name)}`,
