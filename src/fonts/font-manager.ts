@@ -124,6 +124,8 @@ export class FontManager {
         return isComplete ? [[fontKey(textFontAttrsToFontData(font)), font] as const] : [];
       }),
     );
+    // Nobody else waits until all fonts of the computer are known.
+    if (wanted.size === 0) return;
     await this.getGroupedFontList();
     if ([...wanted.values()].some(font => !this.getFont(font))) await (this.#listFetch = this.#loadList(true));
     for (const [key, font] of wanted) {
