@@ -8,6 +8,7 @@ import { moduleVersion } from './compute/module-file';
 import { DeveloperPages } from './developer-pages';
 import { endProcess } from './end-process';
 import { dataFolder, setDataFolder } from './files/data-paths';
+import { exists } from './files/exists';
 import { fontFolders } from './files/system';
 import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
@@ -405,8 +406,10 @@ export class AppManager {
   }
 
   private async end(code: number, last?: () => void) {
-    // Pages keep things until they end.
-    const written = Promise.all([this.store.flush(), this.shell?.quit()]).then(() => this.pageStorage.flush());
+    // Pages keep things until they end. A disk that doesn't answer by then would hold this process, too.
+    const written = Promise.all([this.store.flush(), this.shell?.quit()])
+      .then(() => this.pageStorage.flush())
+      .then(() => exists(paths.userData));
     await endProcess(code, written, () => {
       this.server.close();
       console.log('=> app quit', { exitCode: code });
