@@ -68,6 +68,8 @@ export interface ProcessingDataSource {
   resetObjProcessingData(id: string, data: unknown): void;
   resetProcessingData(displays: unknown): void;
   updateParamTest(data: unknown): void;
+  /** They look as they are processed. */
+  showProcessing(ids: readonly string[]): void;
 
   // ---- of the whole project
   setProjectData(

@@ -217,10 +217,15 @@ export class ElementsMixin {
 
   /** What `updateMultiDisplayConfig` would have to bring back. */
   getMultiDisplayConfig(this: QCanvas, query?: ElementQuery): { id: string; config: ProcessingLook }[] {
-    return this.getViewportDisplayObjects(query).map(element => {
+    const looks = this.getViewportDisplayObjects(query).map(element => {
       const { isFill, config } = element as SceneElement & { config?: ProcessingLook };
       return { id: element.id, config: { isFill, lineColor: config?.lineColor, fillColor: config?.fillColor } };
     });
+    if (query) return looks;
+    // What is deleted now may come back.
+    const shown = new Set(looks.map(({ id }) => id));
+    const gone = [...this.processingLooks].filter(([id]) => !shown.has(id));
+    return [...looks, ...gone.map(([id, config]) => ({ id, config: { ...config } }))];
   }
 
   /** Keeps the entries of layers in use; a new one is named by the user's name, else by `names`, else by its tag. */

@@ -425,6 +425,15 @@ export abstract class CanvasParameters extends ChangeNotice {
     canvas?.updateMultiDisplayConfig(list.map(({ id, config: { type: _type, ...config } }) => ({ id, config })));
   }
 
+  showProcessing(ids: readonly string[]): void {
+    const displays = this.getProcessingData();
+    const looks = ids.flatMap(id => {
+      const { isFill, processingType } = displays[id] ?? {};
+      return processingType ? { id, config: { isFill, ...displayConfigOf(this.findType(processingType)) } } : [];
+    });
+    this.updateMultiDisplayConfig(looks);
+  }
+
   /** New elements look like what the mode makes of them. */
   protected pushModeConfig(canvasId: string, mode: string): void {
     const types = this.getProcessingTypes({ mode });

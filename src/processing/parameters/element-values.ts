@@ -103,6 +103,7 @@ export abstract class ElementValues extends CanvasParameters {
     if (!element) return;
     const before = activeBlockOf(element.data[element.processingType]);
     element.processingType = processingType;
+    delete element.setAside;
     const { isFill } = this.findType(processingType) ?? {};
     if (typeof isFill === 'boolean') element.isFill = isFill;
     const block = activeBlockOf(this.typeRecordOf(id));

@@ -465,6 +465,25 @@ describe('another machine', () => {
     });
   });
 
+  it('comes back to its own values, but to the ways of processing that were chosen last', () => {
+    select(rect('a'), rect('b'));
+    for (const id of ['a', 'b']) source.setProcessingType(id, VECTOR_CUTTING);
+    source.setProcessDataValues('power', 77);
+    const left = source.whatIsLeft();
+    changeTo(createMachine('Cutter'));
+    source.setProcessDataValues('power', 33);
+    select(rect('a'));
+    source.setProcessDataValues('processingType', VECTOR_ENGRAVING);
+    source.setProcessDataValues('processIgnore', true);
+    changeTo(engraver);
+    changeTo(machine, left);
+    expect(source.getProcessingData()).toMatchObject({
+      a: { processingType: VECTOR_ENGRAVING, processIgnore: true },
+      b: { processingType: VECTOR_CUTTING, processIgnore: false },
+    });
+    expect(partOf('b').parameter.customize).toMatchObject({ power: 77 });
+  });
+
   it('leaves the first one’s parameters, material and looks to come back to, and adds what is new since', () => {
     const looks = [{ id: 'a', config: { isFill: false, lineColor: 0xff0000 } }];
     const update = vi.fn();

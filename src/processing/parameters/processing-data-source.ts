@@ -25,7 +25,7 @@ import {
   type LiveCanvasParameters,
   type StoredCanvasParameters,
 } from './records';
-import { alike, chooseWay } from './set-aside';
+import { alike, chooseWay, wantedWay } from './set-aside';
 
 type Configs = { id: string; config: DisplayConfig }[];
 
@@ -187,13 +187,13 @@ export class ProcessingDataSource extends MaterialValues {
       for (const element of Object.values(displays)) {
         const before = own?.parameters.displays[element.id];
         const isSame = before && this.getImageType(before.type) === this.getImageType(element.type);
-        const record = isSame ? before : this.setDefaultDisplayData(id, element);
+        const record = isSame ? deepCopy(before) : this.setDefaultDisplayData(id, element);
         canvas.displays[element.id] = record;
-        const look = isSame && looks.get(element.id);
+        const isOther = isSame && this.followDesign(record, element, canvas.mode);
+        const look = isSame && !isOther && looks.get(element.id);
         if (look) changed.push(look);
-        else if (this.looksOtherwise(record, element)) {
-          const type = this.findType(record.processingType, own || isKept ? canvas.mode : undefined);
-          changed.push({ id: element.id, config: displayConfigOf(type) });
+        else if (isOther || this.looksOtherwise(record, element)) {
+          changed.push({ id: element.id, config: displayConfigOf(this.findType(record.processingType)) });
         }
       }
       configs.set(id, changed);
@@ -203,11 +203,24 @@ export class ProcessingDataSource extends MaterialValues {
     this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
   }
 
-  /** Lines became areas, or the colour that an element has means another way of processing here. */
+  /** Values belong to a machine; how an element is processed, and whether it is, the user may have changed since. */
+  private followDesign(record: ElementParameters, now: PreviousElement, mode: string): boolean {
+    record.processIgnore = Boolean(now.processIgnore);
+    const { processingType, isFill = false, setAside } = now;
+    if (!processingType) return false;
+    const wanted = wantedWay({ processingType, isFill, setAside });
+    if (wanted.processingType === wantedWay(record).processingType) return false;
+    record.setAside = { ...wanted, by: record.processingType };
+    const imageType = this.getImageType(record.type);
+    return chooseWay(record, this.getProcessingTypes({ mode, imageType })) !== undefined;
+  }
+
+  /** Lines became areas, or the element has no colour that says here how it is processed. */
   private looksOtherwise({ isFill, processingType }: ElementParameters, before: PreviousElement): boolean {
     if (Boolean(isFill) !== Boolean(before.isFill)) return true;
     const { processingType: former = processingType } = before;
-    return former !== processingType && this.findType(former) !== undefined;
+    // Printers have no colours for that: elements keep those that they have.
+    return former !== processingType && Boolean(this.findType(processingType)?.color);
   }
 
   // ---- elements are added

@@ -50,9 +50,11 @@ export function chooseWay(
   const wanted = wantedWay(record);
   const find = (type: string) => offered.find(({ value }) => value === type);
   const next = find(wanted.processingType) ?? find(record.processingType) ?? fallback;
-  if (!next || next.value === record.processingType) return undefined;
-  record.processingType = next.value;
-  record.isFill = next.value === wanted.processingType ? wanted.isFill : (next.isFill ?? record.isFill);
+  const isOther = next !== undefined && next.value !== record.processingType;
+  if (isOther) {
+    record.processingType = next.value;
+    record.isFill = next.value === wanted.processingType ? wanted.isFill : (next.isFill ?? record.isFill);
+  }
   noteWanted(record, wanted);
-  return next;
+  return isOther ? next : undefined;
 }

@@ -1,4 +1,4 @@
-import { cloneDeep, isPlainObject, pick } from 'lodash-es';
+import { cloneDeep, isPlainObject } from 'lodash-es';
 import { nextTick } from 'vue';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
@@ -115,8 +115,7 @@ class AddParameterPanelCommand implements OperationRecord {
       else dataSource?.resetObjProcessingData?.(displayId, cloneDeep(value));
     // Another machine may not have this way of processing.
     dataSource?.checkProcessingType?.();
-    const data = dataSource?.getProcessingData?.() ?? {};
-    canvas?.updateMultiDisplayConfig(entries.map(({ displayId: id }) => ({ id, config: pick(data[id], 'isFill') })));
+    dataSource?.showProcessing?.(entries.map(({ displayId }) => displayId));
     for (const event of Object.values(DATA_SOURCE_EVENTS))
       if (event !== DATA_SOURCE_EVENTS.KNIFE_COMBINE_MATERIAL_TOAST) dataSource?.emit?.(event);
   }
