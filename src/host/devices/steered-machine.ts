@@ -53,8 +53,9 @@ function runOf(report: MachineReport, job: string): { status: string; time: numb
   return print ?? (report.taskId === job && JOB.includes(report.status) ? report : undefined);
 }
 
-/** A Stop that the machine couldn't hear, and what that did then. */
-interface MissedStop {
+/** A brake that the machine couldn't hear, and what that did then. */
+interface MissedBrake {
+  name: OrderName;
   job?: string;
   run?: { status: string; time: number };
   isFraming: boolean;
@@ -82,7 +83,7 @@ export class SteeredMachine {
   /** When the list of jobs has heard of it. */
   toldAt = 0;
   private readonly running = new Set<RunningOrder>();
-  private missed?: MissedStop;
+  private missed?: MissedBrake;
   /** What it did when it was lost, until it says what it does now. */
   private before?: MachineReport;
 
@@ -138,7 +139,7 @@ export class SteeredMachine {
     if (!now && !(missed.isFraming && this.isFraming)) return;
     if (now && before && (now.time < before.time || (HELD.includes(before.status) && GOES_ON.includes(now.status))))
       return;
-    this.order('stop', job).catch((error: unknown) => console.error('=> stop once it is back', error));
+    this.order(missed.name, job).catch((error: unknown) => console.error('=> brake once it is back', error));
   }
 
   /** The machine that was lost may be back by another way, with the job or after its end. */
@@ -173,12 +174,12 @@ export class SteeredMachine {
     }
   }
 
-  /** What a Stop ends now. That may be a job which has begun unheard, but none that is known to be over. */
-  private whatStops(job: string | undefined): MissedStop | undefined {
+  /** What a brake holds now. That may be a job which has begun unheard, but none that is known to be over. */
+  private whatStops(name: OrderName, job: string | undefined): MissedBrake | undefined {
     const { last, isFraming } = this;
     const run = last && job ? runOf(last, job) : undefined;
     const isOver = !run && last?.taskId === job;
-    return isFraming || (job && !isOver) ? { job, run: run && { ...run }, isFraming } : undefined;
+    return isFraming || (job && !isOver) ? { name, job, run: run && { ...run }, isFraming } : undefined;
   }
 
   /** It was obeyed by another way. */
@@ -197,7 +198,7 @@ export class SteeredMachine {
   async order(name: OrderName, job = this.hasJob ? this.last?.taskId : undefined): Promise<void> {
     const { withdraw } = this.orders;
     const taskId = withdraw && job;
-    const meant = this.whatStops(job);
+    const meant = this.whatStops(name, job);
     // Whoever lets it go on, or frames, means no former Stop any more.
     if (!BRAKES.includes(name)) this.missed = undefined;
     const isWithdrawal = Boolean(taskId) && name === 'stop';
@@ -239,7 +240,8 @@ export class SteeredMachine {
       const order = { name, taskId, job, end };
       const giveUp = () => {
         const isSilent = performance.now() - this.heardAt > SILENCE;
-        if (name === 'stop' && isSilent) this.missed = meant;
+        // A Pause takes no Stop back.
+        if (isSilent && (name === 'stop' || (isBrake && this.missed?.name !== 'stop'))) this.missed = meant;
         end(new Error(`The machine doesn’t answer (${name}).`));
       };
       const limit = setTimeout(giveUp, PATIENCE);

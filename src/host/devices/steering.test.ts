@@ -355,6 +355,21 @@ it.each([
   expect(line.state).toBe(after);
 });
 
+it('pauses a job once its machine is back', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.isCut = true;
+  steering.lost(line.id);
+  const pausing = expect(order('pause')).rejects.toThrow('doesn’t answer');
+  await pass(60_000);
+  await pausing;
+  expect(line.state).toBe('START_PROCESS');
+  line.isCut = false;
+  steering.entrust(line.id, orders);
+  await pass(500);
+  expect(line.state).toBe('PAUSE_PROCESS');
+});
+
 it.each([
   ['until the machine is back at another port', undefined, 'CANCEL_PROCESS'],
   ['no longer than until it is back without the job', (line: Line) => line.machine.work.end('IDLE'), 'START_PROCESS'],
