@@ -215,7 +215,7 @@ it('reads a list as people see it: merged cells, notes beside it, heads on each 
     ['', '', 'closed'],
     ['009'],
     heads,
-    ['010 ', ' Hills  \nand trees '],
+    ['010 ', ' Hills  \nand\ttrees '],
     ['', '', 'as of May'],
   ];
   const sheet = utils.aoa_to_sheet(rows);

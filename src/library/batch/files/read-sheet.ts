@@ -94,8 +94,12 @@ export async function readSheet(file: Blob, ending: string, { names, locale }: S
   return toRows(sheet, sheets);
 }
 
-/** Without the blanks around it, which nobody sees: programs fill their columns with them. */
-const trimCell = (text = ''): string => text.trim().replaceAll(/[^\S\n]+$/gm, '');
+/** Without the blanks around it, which nobody sees: programs fill their columns with them. Fonts have no tabs. */
+const trimCell = (text = ''): string =>
+  text
+    .trim()
+    .replaceAll(/[^\S\n]+$/gm, '')
+    .replaceAll('\t', ' ');
 
 /** The rows below the heads. Lists have notes beside them, and repeat their heads on each page: these are no rows. */
 export function findBody(rows: readonly string[][], names: readonly string[]): string[][] {
