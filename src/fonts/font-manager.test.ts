@@ -120,6 +120,13 @@ describe('FontManager', () => {
     expect(await fonts.findMissing({ ...lato, text: '汉 e\u0301' })).toEqual([]);
   });
 
+  it('draws a text in its own font, though that is pasted before the fonts are known', async () => {
+    const lobster = { ...lato, fontFamily: 'Lobster', text: 'H' };
+    const early = new FontManager(environment());
+    await Promise.all([fonts, early].map(one => one.preloadTextGlyphs(lobster)));
+    expect(early.getTextGlyphsSync(lobster)).toEqual(fonts.getTextGlyphsSync(lobster));
+  });
+
   it('draws letters with their marks, composed or not', async () => {
     const text = 'e\u0301\u00e9q\u0301q';
     await fonts.preloadTextGlyphs({ ...lato, text });

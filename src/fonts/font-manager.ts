@@ -319,6 +319,8 @@ export class FontManager {
     if (request.fontSize) console.warn('calling preloadTextGlyphs with fontSize may be unexpected', request.fontSize);
     const font = textFontAttrsToFontData(request);
     const key = fontKey(font);
+    // What is found now, the text keeps: without the list, no font is but the default one and its stand-in.
+    if (!this.loaded && key !== fontKey(DEFAULT_FONT)) await this.getGroupedFontList();
     // The metrics of the font itself are needed even where another one has the glyphs.
     if (!this.#fontInfoCache.has(key)) {
       const own = await this.resolveFont(font);
@@ -330,11 +332,12 @@ export class FontManager {
     for (const character of this.#charactersOf(request)) {
       const characterKey = `${character}|${key}`;
       if (this.#charToGlyph.has(characterKey)) continue;
-      const found = (await this.#findGlyph(font, character)) ?? {
-        font: DEFAULT_FONT,
-        glyph: replacementGlyph(),
-        has: false,
-      };
+      let found = await this.#findGlyph(font, character);
+      if (!found?.has && !this.loaded) {
+        await this.getGroupedFontList();
+        found = await this.#findGlyph(font, character);
+      }
+      found ??= { font: DEFAULT_FONT, glyph: replacementGlyph(), has: false };
       const glyphKey = `${found.has ? character : MISSING}|${fontKey(found.font)}`;
       if (!this.#glyphCache.has(glyphKey)) this.#glyphCache.set(glyphKey, found.glyph);
       this.#charToGlyph.set(characterKey, glyphKey);
