@@ -220,6 +220,24 @@ it('engraves what the canvas shows, on any workpiece', async () => {
   });
 });
 
+it('leaves alone what is to be ignored, also while its contours are edited', async () => {
+  const canvas = createTestCanvas();
+  const square = (id: string, x: number) => ({
+    ...layer,
+    id,
+    type: 'PATH',
+    dPath: 'M0 0H20V20H0ZM5 5H15V15H5Z',
+    x,
+    y: 9,
+  });
+  canvas.importDisplayJSON([square('a', 10), square('b', 50)], { createNewID: false });
+  canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: 'a' });
+  const customize = { ...laserValues[VECTOR_ENGRAVING], ...SETTINGS[VECTOR_ENGRAVING] };
+  const record = { processingType: VECTOR_ENGRAVING, data: { [VECTOR_ENGRAVING]: { parameter: { customize } } } };
+  const { job } = await writeJob(canvas, { a: { ...record, processIgnore: true }, b: record });
+  expect(boundsOf(job.steps.filter(({ power }) => power > 0)).map(Math.round)).toEqual([50, 9, 70, 29]);
+});
+
 it('cuts each line of any shape, half the width of the cut beside it at most', async () => {
   await inRandomRounds({ rounds: 8 }, async random => {
     const canvas = createTestCanvas();

@@ -112,6 +112,8 @@ export async function writeJobFolder(
   fs.emptyDirSync(root);
 
   const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
+  // What is taken apart to be edited isn't among the elements.
+  canvas.finishCurMode();
   const elementsOnIt = canvas.getInteractiveElements() as { id: string; sourceId?: string }[];
   let files = 0;
   /** Ids come from opened documents: as a file's name, one might lead elsewhere, or be another one's. */

@@ -83,6 +83,7 @@ export const useMockupStore = defineStore('mockupStore', () => {
   // ---- beginning and ending
 
   async function startMockup(): Promise<void> {
+    await useEditorStore().endEdits();
     const { canvas } = useEditorStore();
     const ids = findElements().map(({ id }) => id);
     if (!canvas || !ids.length || getMockupService().isOpen) return;

@@ -30,8 +30,8 @@ export function useStartJob() {
     neighbours.materials.showQrRecommendMaterialModal?.(false);
     let failure: { key?: TextKey } | undefined;
     try {
-      // What was pasted a moment ago belongs to the job.
-      await useEditorStore().changesEnd();
+      // What was pasted or typed a moment ago belongs to the job.
+      await useEditorStore().endEdits();
       await ext.parseData({ isWalkBorder: false });
       // Whoever has gone to another tab meanwhile doesn't want to be covered by this one's job, and another machine needs
       // one of its own.

@@ -29,8 +29,8 @@ export const usePrint = () => ({
     loading.value = true;
     try {
       await delay(ALLOW_RENDER);
-      // What was pasted a moment ago belongs to the print.
-      await useEditorStore().changesEnd();
+      // What was pasted or typed a moment ago belongs to the print, and so does what is being edited.
+      await useEditorStore().endEdits();
       // Some printers do all of it themselves.
       if (!ext.checkElementInFrame) return void (await ext.print?.({ ids }));
       source = await ext.checkElementInFrame({ ids, useAutoPosition });

@@ -8,7 +8,7 @@ import { CountBy } from '../../count-by';
 import { useDisplayStore } from '../display-store';
 import { useEditorState } from '../editor-state';
 import { updateFitSizeVisible } from './dialogs';
-import { noteChange } from './pending-changes';
+import { changesEnd, noteChange } from './pending-changes';
 import { currentState, emptySelection, type CurrentState, type EditorState, type SelectionSummary } from './state';
 
 // The tool in hand, what is selected, and what panels show of it.
@@ -59,6 +59,15 @@ export function storeEdits(): void {
   else exitCanvasAllEditing();
   // Also of an edit that has ended a moment ago.
   for (const mode of modes?.subEditModes.values() ?? []) void noteChange(Promise.resolve(mode.storeChanges?.()));
+}
+
+/** The same for whoever makes a file or a piece of the drawing: what is edited isn't among the others until then. */
+export async function endEdits(): Promise<void> {
+  // What is being pasted may belong into the text that is written.
+  await changesEnd();
+  exitCanvasAllEditing();
+  storeEdits();
+  await changesEnd();
 }
 
 export const endEditMask = (): void => canvas()?.endEditMaskAction?.();
