@@ -140,9 +140,16 @@ export async function generateSvg(
   }
 }
 
+/** While pictures load and letters are united, somebody may select something else. */
+async function withReadyElements(canvas: QCanvas, options: SvgExportOptions): Promise<SvgExportOptions> {
+  if (options.autoEndEditMode) canvas.finishCurMode();
+  const objs = canvas.getViewportDisplayObjects(options.query ?? options.objs);
+  await untilReady(objs);
+  return { ...options, query: undefined, objs };
+}
+
 async function writeInTurns(canvas: QCanvas, options: SvgExportOptions): Promise<SvgText> {
-  await untilReady(canvas.getViewportDisplayObjects(options.query ?? options.objs));
-  const writing = writeSvg(canvas, options);
+  const writing = writeSvg(canvas, await withReadyElements(canvas, options));
   let begin = performance.now();
   for (;;) {
     const { done, value } = writing.next();
@@ -161,6 +168,7 @@ function* writeSvg(canvas: QCanvas, options: SvgExportOptions): Generator<void, 
   const written: string[] = [];
   for (const item of elements) {
     shots?.fill(item);
+    if (options.hidesHidden && !item.obj.visible) item.data.attrs.display = 'none';
     written.push(serializeSvg(item.data));
     objTypeCounts[item.obj.type] = (objTypeCounts[item.obj.type] ?? 0) + 1;
     yield;
@@ -175,8 +183,7 @@ function* writeSvg(canvas: QCanvas, options: SvgExportOptions): Generator<void, 
 // ---- pictures
 
 async function drawSvg(canvas: QCanvas, options: SvgExportOptions, direct: boolean): Promise<HTMLCanvasElement> {
-  await untilReady(canvas.getViewportDisplayObjects(options.query ?? options.objs));
-  const { frame, defs, elements } = collectSvgSource(canvas, options);
+  const { frame, defs, elements } = collectSvgSource(canvas, await withReadyElements(canvas, options));
   const shots = new BitmapShots(canvas, options.bitmapExtra ?? {}, frame);
   const picture = document.createElement('canvas');
   picture.width = Math.max(1, Math.round(frame.width));

@@ -23,6 +23,8 @@ export interface SvgExportOptions {
   query?: ElementQuery;
   autoEndEditMode?: boolean;
   excludeHidden?: boolean;
+  /** What the canvas hides is in the document, but isn't seen there either. */
+  hidesHidden?: boolean;
   sortByZOrder?: boolean;
   frame?: SvgFrameOptions & { box?: string | RectangleLike };
   unit?: string;

@@ -27,7 +27,7 @@ import { useDisplayStore } from '../display-store';
 import { useEditorState } from '../editor-state';
 import { machineNow } from './copied-parameters';
 import { exportSvgTextOption, progressDialogPercent, progressDialogVisible, updateBoolOpTips } from './dialogs';
-import { exitCanvasAllEditing } from './modes-and-selection';
+import { endEdits, exitCanvasAllEditing } from './modes-and-selection';
 import { SUPERSEDED, type EditorState, type LowResolutionBitmap } from './state';
 import { boolTasks, type CancellableTask } from './task-scheduler';
 
@@ -216,8 +216,11 @@ export const elementActions = (state: EditorState) => {
     const report = { entry: source, size: 0, suffix: 'svg', result: true, type: '' };
     state.exportSvgState.value = 'processing';
     try {
-      const exported = await canvas()?.exportSVGString({
+      const one = canvas();
+      await endEdits();
+      const exported = await one?.exportSVGString({
         objs: onlySelected ? 'selected' : 'all',
+        hidesHidden: !onlySelected,
         template: (_properties, parts) => {
           const [head] = parts.doc().split('<svg', 1);
           return [head, parts.svg({ 'kvx:version': VERSION })];

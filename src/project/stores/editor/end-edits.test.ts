@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { files, host } from '../../testing/fake-host';
+import '../../testing/database';
+import { beforeEach, expect, it } from 'vitest';
+import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
+import type { ElementRecord } from '@/canvas/model/record';
+import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
+import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import { delay } from '@/platform/async';
+import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
+import { openEditor, rectangle } from '../../testing/open-editor';
+import type { EditorStore } from '../editor-store';
+
+let editor: EditorStore;
+const draw = (...records: ElementRecord[]) => editor.canvas!.importDisplayJSON(records, { createNewID: false });
+const exported = async () => {
+  host.answer = event => (event === 'saveDialog' ? '/disk/drawing.svg' : undefined);
+  await editor.exportSVG();
+  return new DOMParser().parseFromString(files.get('/disk/drawing.svg') as string, 'image/svg+xml');
+};
+const frame: ElementRecord = { id: 'frame', type: 'PATH', dPath: 'M0 0H60V60H0ZM20 20H40V40H20Z', x: 100, y: 10 };
+
+beforeEach(async () => {
+  localStorage.setItem(EXPORT_SVG_NO_TEXT_TIPS, 'true');
+  editor = await openEditor();
+  let letters = BUILT_IN_GLYPHS;
+  const preloadFontAndGlyphs = async ([text]: string[]) => {
+    await delay(50);
+    letters = { ...BUILT_IN_GLYPHS, glyphData: { ...letters.glyphData, [text]: BUILT_IN_GLYPHS.glyphData.O } };
+  };
+  Object.assign(TextGlyphs, { measureText: () => letters, isSingleLineFont: () => false, preloadFontAndGlyphs });
+});
+
+it('has a path among the others whose contours are being edited', async () => {
+  draw(frame, rectangle('a'));
+  editor.canvas!.updateSubEditMode('COMPOUND_PATH_EDIT', { target: 'frame' });
+  const ids = () => editor.canvas!.getInteractiveElements().map(({ id }) => id);
+  expect(ids()).toEqual(['a']);
+  await editor.endEdits();
+  expect(ids().toSorted()).toEqual(['a', 'frame']);
+});
+
+it('writes a letter into a drawing that was typed a moment ago, united with the others', async () => {
+  const runTask = () => delay(50).then(() => ({ dPath: 'M0 0L30 0L30 10Z', fillRule: 'evenodd' }));
+  let united = 0;
+  const bool = ({ pathInfos }: { pathInfos: unknown[] }) => {
+    united = pathInfos.length;
+    return { runTask, cancelTask: () => {} };
+  };
+  DIContainer.getInstance().instances.set(SKIA_BOOL_WORKER, { bool });
+  const { width: _width, height: _height, ...text } = rectangle('name', { type: 'TEXT', text: 'HELLO' });
+  draw({ ...text, style: { isWeld: true } });
+  editor.canvas!.updateSubEditMode('TEXT_EDIT', { target: 'name', selection: 'all' });
+  const area = document.querySelector('textarea')!;
+  area.value = 'Ö';
+  area.dispatchEvent(new Event('input'));
+  const drawing = await exported();
+  expect([united, drawing.querySelectorAll('path').length]).toEqual([1, 1]);
+});
+
+it('hides in a drawing what the canvas hides', async () => {
+  draw(rectangle('a'), rectangle('b', { x: 50 }));
+  editor.canvas!.toggleVisibleState(['b'], true);
+  const shapes = [...(await exported()).querySelectorAll('rect')];
+  expect(shapes.map(shape => shape.getAttribute('display'))).toEqual([null, 'none']);
+});
