@@ -22,21 +22,44 @@ interface CharEntry {
   char: CharMetric;
 }
 
-/** Where the characters of an edited text stand, in the text's own coordinates. */
+/** Where each typed character begins among those that are shown, and where the last one ends: "ß" is "SS" in capitals. */
+function placesInCapitals(text: string): number[] {
+  const places = [0];
+  for (const typed of text) {
+    const start = places.at(-1)!;
+    if (typed.length > 1) places.push(start + 1);
+    places.push(start + typed.toUpperCase().length);
+  }
+  return places;
+}
+
+/**
+ * Where the characters of an edited text stand, in the text's own coordinates. Positions count what was typed, those of
+ * `metrics` what is shown.
+ */
 export class TextEditMetrics {
   readonly metrics: TextMetrics | null;
+  readonly #places: number[] | undefined;
 
   constructor(private readonly text: TextElement) {
     this.metrics = text.fontData ? TextGlyphs.measureTextDisplay(text) : null;
+    if (text.isUppercase) this.#places = placesInCapitals(text.text);
   }
 
   /** The character at a position; each line ends with an empty one. */
   getChar(index: number): CharMetric | undefined {
+    const shown = this.#places ? this.#places[index] : index;
     for (const { charMetrics } of this.metrics?.lineMetrics ?? []) {
-      const found = charMetrics.get(index);
+      const found = charMetrics.get(shown);
       if (found) return found;
     }
     return undefined;
+  }
+
+  #hit({ charIndex, lineIndex, char }: CharEntry, onRightSide: boolean): GlyphHit {
+    const isBehind = onRightSide !== char.isRightToLeft;
+    const shown = charIndex + (isBehind ? char.char.length : 0);
+    return { charIndex: this.#places?.findIndex(place => place >= shown) ?? shown, lineIndex, onRightSide };
   }
 
   *lines(filter?: (line: LineMetric, lineIndex: number) => boolean): Generator<LineEntry> {
@@ -66,13 +89,13 @@ export class TextEditMetrics {
     let nearest: CharEntry | undefined;
     let least = Infinity;
     for (const entry of this.characters(line => lines.has(line))) {
-      if (entry.char.emBox.contains(point)) return toHit(entry, point);
+      if (entry.char.emBox.contains(point)) return this.#hit(entry, isOnRightSide(entry.char, point));
       const distance = distanceToPolygonEdges(point, entry.char.emBox.toPoints());
       if (distance >= least) continue;
       nearest = entry;
       least = distance;
     }
-    return nearest ? toHit(nearest, point) : null;
+    return nearest ? this.#hit(nearest, isOnRightSide(nearest.char, point)) : null;
   }
 
   /** Only a character that contains the point. */
@@ -81,10 +104,7 @@ export class TextEditMetrics {
       ({ emBox }) => isWithin(emBox, point),
       ({ emBox }) => emBox.contains(point),
     );
-    if (!entry) return null;
-    const onRightSide = isOnRightSide(entry.char, point);
-    const isBehind = onRightSide !== entry.char.isRightToLeft;
-    return { charIndex: entry.charIndex + Number(isBehind), lineIndex: entry.lineIndex, onRightSide };
+    return entry ? this.#hit(entry, isOnRightSide(entry.char, point)) : null;
   }
 
   #linesAt(point: PointLike): Set<LineMetric> {
@@ -138,10 +158,4 @@ const corners = ({ minX, minY, maxX, maxY }: Box): PointLike[] => [
 function isOnRightSide({ emBox }: CharMetric, point: PointLike): boolean {
   const { x } = emBox.matrix ? emBox.matrix.applyInverse(point) : point;
   return Math.abs(x - emBox.maxX) < Math.abs(x - emBox.minX);
-}
-
-function toHit({ charIndex, lineIndex, char }: CharEntry, point: PointLike): GlyphHit {
-  const onRightSide = isOnRightSide(char, point);
-  const isBehind = onRightSide !== char.isRightToLeft;
-  return { charIndex: charIndex + (isBehind ? char.char.length : 0), lineIndex, onRightSide };
 }

@@ -159,6 +159,32 @@ it('places the caret by pointer, with Shift and by dragging', async () => {
   expect(caret().slice(0, 2)).toEqual([5, 5]);
 });
 
+it('places the caret among letters that are more in capitals than were typed', async () => {
+  const { send, caret, create, texts, type, area, plugin } = open();
+  const { measureText } = TextGlyphs;
+  const glyphs = measureText({} as never);
+  const glyphData = { ...glyphs.glyphData, S: glyphs.glyphData.O };
+  vi.spyOn(TextGlyphs, 'measureText').mockReturnValue({ ...glyphs, glyphData });
+  await create();
+  const [text] = texts();
+  text.parseJSON({ style: { isUppercase: true } });
+  await type('heißo', 1);
+  const press = (share: number) => {
+    const { x, y, width, height } = text.metrics!;
+    const place = text.localTransform.apply({ x: x + share * width, y: y + height / 2 });
+    send('pointerdown', place.x, place.y);
+    send('pointerup', place.x, place.y);
+    return caret().slice(0, 2);
+  };
+  expect([press(0.99), press(0.01)]).toEqual([
+    [5, 5],
+    [0, 0],
+  ]);
+  const right = text.localTransform.apply({ x: text.metrics!.advWidth, y: 0 }).x;
+  expect(plugin().getCursorCharPoly(5)![0].x).toBeCloseTo(right, 3);
+  expect(area().value).toBe('heißo');
+});
+
 it('is moved by its frame, which ends the edit', async () => {
   const { canvas, texts, plugin, create, drag } = open();
   await create();
