@@ -22,6 +22,7 @@ vi.mock('./transport', () => transport);
 const { logger } = await import('./logger');
 const { postMessageToMain, relayHostMessages } = await import('./messages');
 const { collectEntries } = await import('./system');
+const { dialogs } = await import('./files/dialogs');
 
 const hear = (channel: string, ...args: unknown[]) => transport.listeners.get(channel)!({ ports: [] }, ...args);
 const written = () =>
@@ -76,6 +77,19 @@ describe('the logger', () => {
     hear(LOG_CHANNELS.REPLY_SIZE, 2);
     expect(await sizes).toEqual([1, 2]);
   });
+});
+
+it('has saved a file when the disk that was chosen has room for one of it, but not for two', async () => {
+  const sizes: Record<string, number> = { '/data/job.gc': 900, '/stick/job.gc': 900 };
+  transport.invoke.mockImplementation(async (channel: string, operation?: string, path?: string) => {
+    if (channel === 'OPEN_SAVE_DIALOG') return { canceled: false, filePath: '/stick/job.gc' };
+    if (operation === 'copy') throw new Error('ENOSPC');
+    return { size: sizes[path!] };
+  });
+  const saved = () => dialogs.saveLargeFile('/data/job.gc', 'job.gc', true, { saveAs: true });
+  expect(await saved()).toBe('/stick/job.gc');
+  sizes['/stick/job.gc'] = 500;
+  await expect(saved()).rejects.toThrow('ENOSPC');
 });
 
 it('exports whole entries of a log', () => {

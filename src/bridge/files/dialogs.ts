@@ -38,6 +38,22 @@ const usableTarget = async (path: string, saveAs = false): Promise<string | unde
   return mode & 0o222 ? path : undefined;
 };
 
+/**
+ * The system's dialog has written the file. Written once more it is certain to last; a disk without the room for two has
+ * the one all the same.
+ */
+const writeAgain = async (contentFile: string, target: string): Promise<void> => {
+  try {
+    await host.copy(contentFile, target);
+  } catch (error) {
+    const [wanted, there] = await Promise.all(
+      [contentFile, target].map(file => host.stat(file).catch(() => undefined)),
+    );
+    if (!wanted || wanted.size !== there?.size) throw error;
+    log.warn('=> save: written once', error);
+  }
+};
+
 const save = async (path: string, data: FileContent, options: SaveOptions = {}): Promise<string> => {
   const content = await contentOf(data);
   const known = await usableTarget(path, options.saveAs);
@@ -55,7 +71,7 @@ const save = async (path: string, data: FileContent, options: SaveOptions = {}):
     );
     const given = isKept ? { contentFile } : { content, encoding: writeOptions(options.write)?.encoding };
     const target = await saveDialog({ ...options.save, ...given });
-    if (isKept) await host.copy(contentFile, target);
+    if (isKept) await writeAgain(contentFile, target);
     else await host.write(target, content, writeOptions(options.write));
     return target;
   } finally {
@@ -66,9 +82,12 @@ const save = async (path: string, data: FileContent, options: SaveOptions = {}):
 const saveLargeFile = async (from: string, path: string, isAbsolute = false, options: SaveOptions = {}) => {
   const contentFile = absolute(from, isAbsolute);
   const known = await usableTarget(path, options.saveAs);
-  const target = known ?? (await saveDialog({ ...options.save, contentFile }));
-  // The system's dialog has written there itself.
-  await host.copy(contentFile, target, { keepsNewer: known !== undefined && options.keepsNewer });
+  if (known) {
+    await host.copy(contentFile, known, { keepsNewer: options.keepsNewer });
+    return known;
+  }
+  const target = await saveDialog({ ...options.save, contentFile });
+  await writeAgain(contentFile, target);
   return target;
 };
 

@@ -1,0 +1,147 @@
+// @vitest-environment happy-dom
+import { readFile } from 'node:fs/promises';
+import { beforeAll, expect, it, vi } from 'vitest';
+import type { FontEnvironment } from '@/fonts/font-environment';
+import { FontManager } from '@/fonts/font-manager';
+import { FontSource } from '@/fonts/types';
+import { inRandomRounds, type Random } from '../../../../tests/helpers/random';
+import type { ElementRecord, SceneElement } from '../../contracts';
+import { createTestCanvas } from '../../q-canvas/testing/test-canvas';
+import type { QCanvas } from '../../q-canvas/q-canvas';
+import { getMatrixWithin } from '../element-transform';
+import { TextGlyphs } from './text-glyphs';
+
+const FONTS = [
+  ['Lato', 'Regular'],
+  ['Dancing Script', 'Bold'],
+  ['EMS Tech', 'Single Line'],
+] as const;
+const TEXTS = ['Hallo', 'Grüße\nan alle', 'AV To.', 'a  b', ' x', 'über\n\nß', 'שלום ab', 'fi-1'];
+
+beforeAll(async () => {
+  vi.stubGlobal('fetch', async (address: string) => {
+    const path = decodeURIComponent(new URL(address).pathname).replace(/^.*?\/node_modules\//, 'node_modules/');
+    return new Response(await readFile(path));
+  });
+  for (const name of ['log', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {});
+  const fonts = new FontManager({
+    appVersion: '1.0.0',
+    platform: 'linux',
+    origin: 'http://common.loomwork.localhost',
+    systemFontPaths: async () => [],
+    readFile,
+    modificationTime: async () => 1,
+    records: { load: async () => undefined, save: async () => {} },
+  } as unknown as FontEnvironment);
+  for (const [fontFamily, fontSubfamily] of FONTS)
+    for (const isUppercase of [false, true]) {
+      const font = { fontFamily, fontSubfamily, fontSource: FontSource.BUILD_IN, isUppercase };
+      await fonts.preloadTextGlyphs({ ...font, text: TEXTS.join('\n') });
+    }
+  TextGlyphs.measureText = fonts.getTextGlyphsSync;
+});
+
+/** What would be burnt, in millimetres. */
+const outlines = (canvas: QCanvas) =>
+  new Map(
+    canvas.getInteractiveElements().map(element => {
+      const path = element.toPathData({ unArc: false }).clone().transform(getMatrixWithin(element, canvas.viewport));
+      return [element.id, path.getPoints()];
+    }),
+  );
+
+function compare(found: ReturnType<typeof outlines>, wanted: ReturnType<typeof outlines>, what: string) {
+  expect([...found.keys()].toSorted(), what).toEqual([...wanted.keys()].toSorted());
+  for (const [id, points] of wanted) {
+    const own = found.get(id)!;
+    expect(own.length, what).toBe(points.length);
+    const most = Math.max(0, ...points.map((value, i) => Math.abs(value - own[i])));
+    expect(most, what).toBeLessThan(0.001);
+  }
+}
+
+const styleOf = (random: Random): ElementRecord => {
+  const [fontFamily, fontSubfamily] = random.pick(FONTS);
+  return random.pick([
+    () => ({ fontFamily, fontSubfamily, fontSource: FontSource.BUILD_IN }),
+    () => ({ fontSize: random.pick([10, 36, 150]) }),
+    () => ({ letterSpacing: random.between(-1, 3) }),
+    () => ({ leading: random.between(-1, 3) }),
+    () => ({ align: random.pick(['left', 'center', 'right']) }),
+    () => ({ isUppercase: random.chance() }),
+    () => ({ curveX: random.between(10, 60), curveY: random.pick([0, random.between(-40, 40)]) }),
+  ])();
+};
+
+it('has the same letters at the same place when it comes back', async () => {
+  await inRandomRounds({ rounds: 12 }, async random => {
+    const canvas = createTestCanvas();
+    const text = (id: string): ElementRecord => ({
+      id,
+      type: 'TEXT',
+      text: random.pick(TEXTS),
+      x: random.between(20, 200),
+      y: random.between(20, 200),
+      layerTag: '#00befe',
+      layerColor: '#00befe',
+      style: { ...styleOf(random), ...styleOf(random) },
+    });
+    canvas.importDisplayJSON([text('a'), text('b')], { createNewID: false });
+    const steps: string[] = [];
+    const actions: Record<string, () => unknown> = {
+      style: () => {
+        const style = styleOf(random);
+        canvas.updateSelectedAttributes({
+          style,
+          ...(random.chance() && { textsFixupAnchor: canvas.selected.map(({ id }) => id) }),
+        });
+      },
+      text: () => canvas.selected.length === 1 && canvas.updateSelectedAttributes({ text: random.pick(TEXTS) }),
+      flip: () => canvas.flipSelected(random.pick([{ flipX: true }, { flipY: true }])),
+      size: () => canvas.updateSelectedAttributes({ [random.pick(['width', 'height'])]: random.between(10, 150) }),
+      turn: () => canvas.updateSelectedAttributes({ angle: random.between(-180, 180) }),
+      move: () => canvas.updateSelectedAttributes({ x: random.between(0, 100) }),
+      group: () => canvas.createGroup(),
+      select: () => canvas.selectSpecDisplays(random.pick([['a'], ['b'], ['a', 'b']])),
+      split: () => random.chance(0.2) && canvas.releaseText(),
+    };
+    canvas.selectSpecDisplays(['a']);
+    const states = [outlines(canvas)];
+    const counts = [canvas.operationStack.undoStack.length];
+    for (let i = 0; i < 6; i++) {
+      const name = random.pick(Object.keys(actions));
+      steps.push(name);
+      actions[name]();
+      const shown = outlines(canvas);
+      if (canvas.operationStack.undoStack.length > counts.at(-1)!) {
+        states.push(shown);
+        counts.push(canvas.operationStack.undoStack.length);
+      }
+      const stored = JSON.parse(JSON.stringify(canvas.exportCanvasProjectJSON()));
+      const reopened = createTestCanvas();
+      reopened.importCanvasProjectJSON(stored);
+      compare(outlines(reopened), shown, `opened after ${steps.join()}`);
+      const again = createTestCanvas();
+      again.importCanvasProjectJSON(JSON.parse(JSON.stringify(reopened.exportCanvasProjectJSON())));
+      compare(outlines(again), shown, `opened twice after ${steps.join()}`);
+      const pasted = createTestCanvas();
+      const records = canvas.getMultiDisplayJSON('all');
+      const copies = pasted.importCopyPasteData(JSON.parse(JSON.stringify(records)));
+      const named = new Map(copies.map(({ id, sourceId }) => [id, sourceId]));
+      compare(
+        new Map([...outlines(pasted)].map(([id, points]) => [named.get(id)!, points])),
+        shown,
+        `pasted after ${steps.join()}`,
+      );
+    }
+    const last = states.length - 1;
+    for (let i = last - 1; i >= 0; i--) {
+      canvas.undo();
+      compare(outlines(canvas), states[i], `undone to ${i} of ${steps.join()}`);
+    }
+    for (let i = 1; i <= last; i++) {
+      canvas.redo();
+      compare(outlines(canvas), states[i], `redone to ${i} of ${steps.join()}`);
+    }
+  });
+});
