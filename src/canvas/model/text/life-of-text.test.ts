@@ -5,7 +5,7 @@ import type { FontEnvironment } from '@/fonts/font-environment';
 import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
 import { inRandomRounds, type Random } from '../../../../tests/helpers/random';
-import type { ElementRecord, SceneElement } from '../../contracts';
+import type { ElementRecord } from '../../contracts';
 import { createTestCanvas } from '../../q-canvas/testing/test-canvas';
 import type { QCanvas } from '../../q-canvas/q-canvas';
 import { getMatrixWithin } from '../element-transform';
