@@ -104,7 +104,7 @@ export class MachineExtension extends JobBuilder {
       this.stored = isImportGcode ? undefined : { task, pace: this.pace };
     };
     try {
-      await onStart(write).finally(() => this.rowJobs.endSending());
+      await onStart(write);
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
       const task = this.taskManager.getTask(this.deviceInfo.snCode) as JobTask;
@@ -124,7 +124,10 @@ export class MachineExtension extends JobBuilder {
       }
     } finally {
       // One that was given up may end beside the next one.
-      if (this.sending === sending) this.sending = undefined;
+      if (this.sending === sending) {
+        this.sending = undefined;
+        this.rowJobs.endSending();
+      }
     }
   }
 
