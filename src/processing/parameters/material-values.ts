@@ -170,13 +170,19 @@ export abstract class MaterialValues extends ElementValues {
       ...Object.fromEntries((kvxUsed as string[]).map(name => [name, material[name]])),
       kvxUsed,
       material: id,
-      diameter: diameter || null,
-      perimeter: diameter ? diameter * Math.PI : null,
+      ...(diameter ? { diameter, perimeter: diameter * Math.PI } : this.measuredSize()),
       thickness: thickness || null,
       fanGear,
       purifierGear,
     };
     return this.materialExtHook.beforeApplyMaterialDevicesValues?.(values) ?? values;
+  }
+
+  /** What the user has measured of a round workpiece stays with another material; what the last one has brought goes. */
+  private measuredSize(): Values {
+    const { diameter = null, perimeter = null } = this.currentModeData;
+    const isBrought = diameter === this.getOfficialMaterial()?.diameter;
+    return isBrought ? { diameter: null, perimeter: null } : { diameter, perimeter };
   }
 
   private takeRow(

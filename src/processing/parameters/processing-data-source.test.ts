@@ -216,6 +216,20 @@ describe('materials', () => {
     expect(material).toMatchObject({ image: 'a.png', airPressure: 2, kvxUsed: ['airPressure'] });
   });
 
+  it('leaves the user the diameter that was measured, but takes its own along when it goes', () => {
+    const [material] = convert();
+    const diameters = [{ ...material, id: 8, diameter: null }, material, { ...material, id: 8, diameter: null }].map(
+      next => {
+        source.setDeviceFormValues('material', next);
+        return source.currentModeData.diameter as unknown;
+      },
+    );
+    expect(diameters).toEqual([null, 30, null]);
+    source.setDeviceFormValues('diameter', 82);
+    source.setDeviceFormValues('material', { ...material, id: 9, diameter: null });
+    expect(source.currentModeData).toMatchObject({ diameter: 82, perimeter: 257.6 });
+  });
+
   it('recommends values, which any single change turns into the user’s own', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
