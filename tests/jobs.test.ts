@@ -175,6 +175,26 @@ it('burns once on a conveyor, whatever was set, and as often as before on the fl
   expect(await passes()).toBe(3);
 });
 
+it('pastes on another canvas what is still selected, with its settings', async () => {
+  const canvas = (number: number) => maker.click(`.tab-list__item:nth-child(${number}) .tab-canvas`);
+  await maker.click('#canvasName');
+  await maker.click('#addCanvas');
+  await maker.shows({ types: '' });
+  await canvas(1);
+  await maker.shows({ types: 'PATH PATH' });
+  await maker.select(true);
+  await maker.setParameter('power', '66');
+  await maker.keys('Control+c');
+  await canvas(2);
+  await maker.shows({ types: '' });
+  await maker.keys('Control+v');
+  await maker.shows({ types: 'PATH PATH', selected: 2 });
+  await waitFor(async () => (await maker.parameter('power')) === '66', 'the power of the originals');
+  await canvas(1);
+  await maker.shows({ types: 'PATH PATH' });
+  await maker.click('#left-panel-collapse');
+});
+
 it('turns round things by their diameter, and asks for it', async () => {
   await maker.select(false);
   await maker.press('Laser flatbed');
