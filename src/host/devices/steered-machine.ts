@@ -29,6 +29,8 @@ const REPEAT = 300;
 const PATIENCE = 3000;
 /** A machine that hasn't spoken for so long is out of reach, or may be. */
 const SILENCE = 1000;
+/** One that has a job is asked after so long: it may have been switched off, and on again. */
+const UNHEARD = 5000;
 
 /** Gives the machine's answer, or nothing when there is none in time; fails without a connection. */
 export type AskMachine = (cmd: string, timeout: number, args?: string) => Promise<unknown>;
@@ -48,7 +50,7 @@ const holds = ({ prints = [] }: MachineReport, job: string) =>
 const hasJobIn = ({ status, prints = [] }: MachineReport) => JOB.includes(status) || prints.some(({ ended }) => !ended);
 
 /** What becomes of a job that it has, also of one that waits, and for how many seconds it has worked on it. */
-function runOf(report: MachineReport, job: string): { status: string; time: number } | undefined {
+export function runOf(report: MachineReport, job: string): { status: string; time: number } | undefined {
   const print = report.prints?.find(one => one.taskId === job && !one.ended);
   return print ?? (report.taskId === job && JOB.includes(report.status) ? report : undefined);
 }
@@ -124,9 +126,20 @@ export class SteeredMachine {
     }
     this.before = undefined;
     this.heardAt = performance.now();
+    this.listen();
     for (const order of [...this.running]) if (obeys(order, this.last)) order.end();
     this.catchUp(this.last);
     return this.last;
+  }
+
+  private silence?: NodeJS.Timeout;
+  private listen(): void {
+    clearTimeout(this.silence);
+    if (!this.hasJob) return;
+    this.silence = setTimeout(() => {
+      this.ask(this.orders.report, UNHEARD).catch(() => {});
+      this.listen();
+    }, UNHEARD).unref();
   }
 
   /** It is back, and what was stopped stays so, unless somebody there has let it go on, or begun it anew. */
@@ -155,6 +168,7 @@ export class SteeredMachine {
   }
 
   lost(): void {
+    clearTimeout(this.silence);
     this.last ??= this.before;
     for (const order of [...this.running])
       if (!BRAKES.includes(order.name)) order.end(new Error('The machine was disconnected.'));

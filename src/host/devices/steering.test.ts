@@ -501,6 +501,26 @@ it('stops a job by the way that is left, though its page has just lost its own',
   expect(cable.state).toBe('START_PROCESS');
 });
 
+it('ends a job in the list whose machine was switched off and on again, which a cable doesn’t notice', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.losesAnswer = () => true;
+  line.machine.work.begin('IDLE', '');
+  await pass(20_000);
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
+  line.losesAnswer = () => false;
+  await pass(10_000);
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'CANCEL_PROCESS' });
+
+  const { line: printer } = await printing('first', 'second');
+  printer.machine.prints!.clear();
+  printer.machine.work.begin('IDLE', '');
+  expect(told.at(-1)!.prints).toMatchObject([
+    { taskId: 'first', status: 'CANCEL_PROCESS' },
+    { taskId: 'second', status: 'CANCEL_PROCESS' },
+  ]);
+});
+
 it('steers a machine that is back before any page has handed it over again', async () => {
   const [line, other] = lines as [Line, Line];
   const closed = new HeardViews();

@@ -6,10 +6,11 @@ import {
   type OrderName,
   type OrderTarget,
 } from '@/protocol/machine-orders';
+import type { Print } from '@/protocol/machine-commands';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import type { MachineMessage } from './framing';
-import { BRAKES, SteeredMachine } from './steered-machine';
+import { BRAKES, runOf, SteeredMachine } from './steered-machine';
 
 const TOLD_EVERY = 1000;
 const ANSWER_LIMIT = 1000;
@@ -85,6 +86,7 @@ export class Steering {
     const couldFrame = !before || machine?.isFraming;
     const report = machine?.hear(message);
     if (!machine || !report) return;
+    if (before) this.endForgotten(before, report);
     for (const lost of this.away.values()) machine.takeOver(lost);
     const page = this.framedFor.get(nameOf(machine));
     if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(nameOf(machine));
@@ -201,6 +203,21 @@ export class Steering {
         ? machine.connectIdentity === target.connectIdentity
         : machine.last?.taskId === target.taskId || (mayWait && machine.holds(target.taskId));
     return [...machines.values()].filter(isMeant).sort((one, other) => other.heardAt - one.heardAt);
+  }
+
+  /**
+   * Jobs that it had before and knows nothing of any more: a cable doesn't notice that its machine was switched off and
+   * on again, and the list would show them at work for ever.
+   */
+  private endForgotten(before: MachineReport, now: MachineReport): void {
+    const { taskId: id, time: worked, progress, prints } = before;
+    const { CANCEL_PROCESS, IDLE } = PROCESSING_EVENT;
+    const isGone = ({ taskId, ended }: Print) => !ended && !now.prints?.some(print => print.taskId === taskId);
+    const gone = now.prints ? (prints?.filter(isGone) ?? []) : [];
+    const ended = gone.map(print => ({ ...print, status: CANCEL_PROCESS, ended: Date.now() }));
+    if (ended.length > 0) this.ports.tell({ id, currentStatus: CANCEL_PROCESS, worked, progress, prints: ended });
+    else if (!prints && id && id !== now.taskId && runOf(before, id))
+      this.ports.tell({ id, currentStatus: jobStatus({ status: IDLE, progress }), worked, progress });
   }
 
   private tell(machine: SteeredMachine, currentStatus = jobStatus(machine.last!)): void {
