@@ -18,7 +18,8 @@ import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { copyParameters } from '@/project/stores/editor/copied-parameters';
-import { openEditor } from '@/project/testing/open-editor';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { PROCESSING_TYPE } from '@/protocol/processing';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { createMachine } from '../testing/scripted-machine';
 import { DataSourceManage } from './data-source-manage';
@@ -195,4 +196,35 @@ it('processes what another version of the project has copied as it was there', a
   canvas.selectSpecDisplays(['a']);
   inArray(canvas, BATCH_CREATE_TYPE.LINER, { colNum: 2, rowNum: 1, colSpace: 0, rowSpace: 0 });
   expect(powers().sort()).toEqual([20, 20, 77]);
+});
+
+it.each<[string, (canvas: QCanvas) => unknown]>([
+  ['one compound path', canvas => canvas.makeCompoundPath()],
+  [
+    'their union',
+    canvas => {
+      const { selectedIds, inheritAttr, isFill } = canvas.getBoolEleInfo('union');
+      canvas.drawBoolResult('union', 'M5,5L25,5L25,25Z', { isFill, inheritAttr, selectedIDs: selectedIds });
+    },
+  ],
+])('cuts %s like the elements that it is made of, if these were all cut alike', async (_, merge) => {
+  for (const power of [77, 20]) {
+    await open();
+    const canvas = editor.canvas!;
+    const cut = (id: string) => {
+      parameters().elements = [{ id, type: 'RECT' }];
+      parameters().setProcessDataValues('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
+      parameters().setProcessDataValues('power', id === 'a' ? 77 : power);
+    };
+    canvas.importDisplayJSON([rectangle('a'), rectangle('b', { x: 20 })], { createNewID: false });
+    parameters().canvasId = editor.currentId;
+    for (const id of ['a', 'b']) cut(id);
+    canvas.selectSpecDisplays(['a', 'b']);
+    merge(canvas);
+    const [{ id }] = canvas.getInteractiveElements();
+    const { processingType, data } = parameters().getProcessingData()[id];
+    const like = [PROCESSING_TYPE.VECTOR_CUTTING, 77];
+    const usual = [PROCESSING_TYPE.VECTOR_ENGRAVING, 20];
+    expect([processingType, data[processingType].parameter.customize!.power]).toEqual(power === 77 ? like : usual);
+  }
 });

@@ -1,4 +1,4 @@
-import { pickBy } from 'lodash-es';
+import { isEqual, pickBy } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
@@ -20,6 +20,7 @@ import {
 import {
   isUsable,
   pickKnown,
+  shownValuesOf,
   type DisplayConfig,
   type ElementSummary,
   type LiveCanvasParameters,
@@ -247,8 +248,9 @@ export class ProcessingDataSource extends MaterialValues {
     const types = new Map(this.getProcessingTypes({}).map(type => [type.value, type]));
     const configs: Configs = [];
     for (const element of displayJSONs) {
-      const { id, type, isFill, sourceId = '' } = element;
+      const { id, type, isFill } = element;
       if (target.displays[id]) continue;
+      const sourceId = element.sourceId || this.likenessOf(target, element.madeOf);
       const isOther = isFromElsewhere && Boolean(copied?.displays[sourceId]);
       const find = (canvasId: string) => (isOther ? undefined : this.data[canvasId]?.displays[sourceId]);
       // Something was copied from another canvas last, but this element was made from one beside it.
@@ -273,6 +275,12 @@ export class ProcessingDataSource extends MaterialValues {
       displays: target.displays,
       createDisplayIds: displayJSONs.map(({ id }) => id),
     });
+  }
+
+  /** Elements that were all processed alike go on like that when they become one. */
+  private likenessOf({ displays }: LiveCanvasParameters, madeOf: string[] = []): string {
+    const [first, ...others] = madeOf.map(id => shownValuesOf(displays[id]));
+    return others.every(values => isEqual(values, first)) ? (madeOf[0] ?? '') : '';
   }
 
   /** Of an element whose original is in another project, or that has none. */

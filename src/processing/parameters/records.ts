@@ -24,6 +24,8 @@ export interface ElementSummary {
   type: string;
   isFill?: boolean;
   sourceId?: string;
+  /** Several that have become this one. */
+  madeOf?: string[];
   isCompoundPath?: boolean;
 }
 

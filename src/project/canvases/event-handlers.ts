@@ -2,7 +2,15 @@ import { debounce, throttle } from 'lodash-es';
 import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { ElementRecord } from '@/canvas/contracts';
-import { CANVAS_EVENT, EDIT_MODE, MODE_EVENT, SUB_EDIT_MODE, UNDO_HISTORY_EVENT } from '@/canvas/enums';
+import {
+  BUILD_IN_PLUGIN_EVENT,
+  CANVAS_EVENT,
+  EDIT_MODE,
+  MODE_EVENT,
+  OPERATION_TYPE,
+  SUB_EDIT_MODE,
+  UNDO_HISTORY_EVENT,
+} from '@/canvas/enums';
 import { IDS_RENEWED, RECORDS_UNREADABLE } from '@/canvas/formats/stored-canvas';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
@@ -32,6 +40,15 @@ interface CommitOptions {
   isKnown?: boolean;
   [key: string]: unknown;
 }
+
+/** What the canvas tells around an operation that replaces elements. */
+interface OperationNotice {
+  type: string;
+  phase: 'before' | 'after';
+  data: { addIDs: string[]; removeIDs: string[] };
+}
+/** Make one shape of several. */
+const MERGING: string[] = [OPERATION_TYPE.BOOL_OPERATION, OPERATION_TYPE.MAKE_COMPOUND_PATH];
 
 type HistoryStep = Parameters<ReturnType<typeof useEditorOperation>['recordHistory']>[0];
 
@@ -137,12 +154,20 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     LONG,
     { leading: true },
   );
+  /** By the id of a shape that is just being made: the elements that become it. */
+  const madeOf = new Map<string, string[]>();
+  const noteMerged = ({ eventName, data }: { eventName: string; data?: OperationNotice }) => {
+    if (eventName !== CANVAS_EVENT.OPERATION_EXEC || data?.phase !== 'before' || !MERGING.includes(data.type)) return;
+    const { addIDs, removeIDs } = data.data;
+    madeOf.clear();
+    for (const id of addIDs) madeOf.set(id, removeIDs);
+  };
   const onAdded = (
     records: ElementRecord[],
     { canvasId, fromProjectInit, formHistory }: { canvasId: string; fromProjectInit?: boolean; formHistory?: boolean },
   ) => {
     const added = { id: canvasId, data: records };
-    void editor().handleNewDisplayAdd(added);
+    void editor().handleNewDisplayAdd({ ...added, madeOf });
     if (records.length) announceChange({ parametersOf: fromProjectInit && !formHistory ? undefined : canvasId });
     if (ableToSyncCloudStorage({ emitAction: 'add' }))
       recorder().recordDisplayAddAction({ ...added, fromProjectInit: !!fromProjectInit, formHistory: !!formHistory });
@@ -184,6 +209,7 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
       tellExtension(provider, 'selected');
       refreshTreeLater();
     },
+    [BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN]: noteMerged,
     [CANVAS_EVENT.NEW_DISPLAYS_ADDED]: onAdded,
     [CANVAS_EVENT.DISPLAYS_REMOVED]: onRemoved,
     [CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED]: (provider: SummaryProvider, changed, options?: CommitOptions) => {

@@ -90,7 +90,15 @@ export const elementActions = (state: EditorState) => {
   }
 
   /** Copies get the processing parameters of what they were copied from. */
-  async function handleNewDisplayAdd({ id, data }: { id: string; data: ElementRecord[] }): Promise<void> {
+  async function handleNewDisplayAdd({
+    id,
+    data,
+    madeOf,
+  }: {
+    id: string;
+    data: ElementRecord[];
+    madeOf?: ReadonlyMap<string, string[]>;
+  }): Promise<void> {
     const { dataSource, isTjDevice } = neighbours.device;
     if (!dataSource || isTjDevice) return;
     const { canvasId, processing, isFromElsewhere, isArriving } =
@@ -101,7 +109,9 @@ export const elementActions = (state: EditorState) => {
       isFromElsewhere: isFromElsewhere && isArriving,
       sourceCanvasId: canvasId || id,
       targetCanvasId: id,
-      displayJSONs: data.map(({ id: own, type, isFill, sourceId }) => ({ id: own, type, isFill, sourceId })),
+      displayJSONs: data.map(({ id: own, type, isFill, sourceId }) => {
+        return { id: own, type, isFill, sourceId, madeOf: madeOf?.get(own!) };
+      }),
     });
   }
 
