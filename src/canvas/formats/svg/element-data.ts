@@ -61,7 +61,11 @@ export function collectSvgSource(canvas: QCanvas, options: SvgExportOptions): Sv
   if (typeof box === 'object') content.copyFrom(box);
   else if (box === 'viewport')
     content.copyFrom({ x: 0, y: 0, width: viewport.worldWidth, height: viewport.worldHeight });
-  else content.copyFrom(calcObjsBounds(objects, { withStroke: true, relativeObj: viewport }).getRectangle());
+  else {
+    const shown = options.hidesHidden ? objects.filter(({ visible }) => visible) : objects;
+    const framed = shown.length ? shown : objects;
+    content.copyFrom(calcObjsBounds(framed, { withStroke: true, relativeObj: viewport }).getRectangle());
+  }
   content.width = Math.max(1, content.width);
   content.height = Math.max(1, content.height);
 

@@ -61,6 +61,8 @@ it('writes a letter into a drawing that was typed a moment ago, united with the 
 it('hides in a drawing what the canvas hides', async () => {
   draw(rectangle('a'), rectangle('b', { x: 50 }));
   editor.canvas!.toggleVisibleState(['b'], true);
-  const shapes = [...(await exported()).querySelectorAll('rect')];
-  expect(shapes.map(shape => shape.getAttribute('display'))).toEqual([null, 'none']);
+  const drawing = await exported();
+  expect([...drawing.querySelectorAll('rect')].map(shape => shape.getAttribute('display'))).toEqual([null, 'none']);
+  // Others see a page of this size.
+  expect(drawing.documentElement.getAttribute('width')).toBe('20mm');
 });
