@@ -10,11 +10,13 @@ import { byLastUse } from '../last-used';
 import { neighbours, type UsedDevice } from '../neighbours';
 import { useProcessingParamStore } from '../stores/processing-param-store';
 
-function lastUsed(extId: string): UsedDevice | undefined {
+/** Of several machines of the model, one of the power that the project is for: another would need other settings. */
+function lastUsed(extId: string, power?: number | number[]): UsedDevice | undefined {
   const known = Object.entries(neighbours.device.usedDevices ?? {})
     .filter(([key, { snCode }]) => key.split(':')[0] === extId && snCode)
     .map(([, device]) => device);
-  return known.sort(byLastUse)[0];
+  known.sort(byLastUse);
+  return known.find(device => String(device.power) === String(power)) ?? known[0];
 }
 
 interface StoredSettings {
@@ -31,7 +33,7 @@ export async function loadMachine(
 ): Promise<void> {
   const { extId, power, device } = request;
   try {
-    const known = lastUsed(extId);
+    const known = lastUsed(extId, power);
     const record = known ? { ...known, ...(power && { power }) } : { power };
     const ext = extId ? await neighbours.device.loadExt?.(extId, record) : undefined;
     neighbours.materials.importProjectMaterial?.(materialsOf(device), true);
