@@ -267,6 +267,22 @@ it('looks for a lost machine when something is plugged in, unless the user has d
   expect(ask).not.toHaveBeenCalled();
 });
 
+it('hears of its job again whose machine the host has found, while it works with another one', async () => {
+  const connector = useConnectorStore();
+  const lost = await connect('usb1');
+  lost.hasUploadGcode = lost.reactiveData.isInProcessing = true;
+  open.clear();
+  lost.onDisconnect();
+  const other = await connect('usb3');
+  switchExtConfirm.handler.confirm();
+  await vi.waitFor(() => expect(connector.ext).toBe(other));
+  open.add('usb1');
+  const { DeviceMessage } = deviceMessages as Record<string, (message: object) => void>;
+  DeviceMessage({ data: { connectIdentity: 'usb1', msg: 'M2007 {}' } });
+  await vi.waitFor(() => expect(lost.connected).toBe(true));
+  expect(connector.ext).toBe(other);
+});
+
 it('goes on asking about another machine while the one before is found again', async () => {
   const connector = useConnectorStore();
   const before = await connect('usb1');

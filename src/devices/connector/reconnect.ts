@@ -11,10 +11,11 @@ const TRIES = 11;
 const APART = 6000;
 const PATIENCE = 60_000;
 
-type Actions = Pick<ReturnType<typeof connecting>, 'connectExtByList'> & ReturnType<typeof makingCurrent>;
+type Actions = ReturnType<typeof connecting> & ReturnType<typeof makingCurrent>;
 
 /** Brings the current machine back without a word, as soon as it can be reached again. */
-export const reconnecting = (state: ConnectorState, { connectExtByList, updateCurrentInstanceId }: Actions) => {
+export const reconnecting = (state: ConnectorState, actions: Actions) => {
+  const { connectExt, connectExtByList, updateCurrentInstanceId } = actions;
   /** One search at a time. */
   let running: AbortController | undefined;
   let wake = (): void => {};
@@ -77,8 +78,26 @@ export const reconnecting = (state: ConnectorState, { connectExtByList, updateCu
     }
   }
 
+  const followedAt = new WeakMap<DeviceExtension, number>();
+  /**
+   * The host has found a machine again that works on a job of ours, while the project works with another one. Whoever
+   * waits for the job wants to hear of its end.
+   */
+  async function followAgain(ext: DeviceExtension): Promise<void> {
+    const { id: extId, instanceId, hasUploadGcode, isInProcessing } = ext;
+    const { connectIdentity, type } = ext.deviceInfo;
+    const isLeft = state.data[instanceId]?.shouldTryConnect === false || instanceId === state.currentInstanceId.value;
+    const isEarly = performance.now() - (followedAt.get(ext) ?? -Infinity) < APART;
+    if (!hasUploadGcode || !isInProcessing || isLeft || isEarly) return;
+    followedAt.set(ext, performance.now());
+    await connectExt({ connectIdentity, type, extId, instanceId, from: 'disConnect' });
+    // The next project begins with the machine that was worked with last.
+    await state.ext.value?.updateUsedDevice({});
+  }
+
   return {
     tryToConnectExt,
+    followAgain,
     stopReconnecting: (): void => running?.abort(),
     /** Something was plugged in: it may be the current machine, also when nobody looks for that any more. */
     tryAgainNow(): void {

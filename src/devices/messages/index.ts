@@ -55,6 +55,10 @@ export const deviceMessages: MessageTable = {
     for (const ext of extsOn(connectIdentity)) {
       ext.latestDeviceMessageId = id ?? '';
       ext.deviceCmdParsing(msg);
+      if (!ext.connected)
+        useConnectorStore()
+          .followAgain(ext)
+          .catch(error => logger.warn('=> follow again', error));
     }
   },
   [PROJECT_VIEW_EVENT.DeviceError]({ data: { connectIdentity, error } }) {
