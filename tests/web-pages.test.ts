@@ -15,6 +15,7 @@ beforeAll(async () => {
   const command = JSON.stringify({ type: 'webCommandOpenImage', name: 'Dot', payload: { url: PICTURE } });
   await simulator
     .on('GET', '/designs', () => new Reply(`<script>parent.postMessage(${command}, '*')</script>`, 'text/html'))
+    .on('GET', '/design.kvx', () => new Reply(JSON.stringify({ canvas: [{ displays: [] }] }), 'application/json'))
     .on('GET', '/imagora/home', () => new Reply('<h1>Design with us</h1>', 'text/html'))
     .on('GET', '/assistant', () => new Reply('<h1>Ask me</h1>', 'text/html'))
     .on('GET', '/efficacy/v1/data/type/kvx_ext_application/items', () => [{ code: 'AIDORA' }])
@@ -49,6 +50,18 @@ it('opens what a web page in a tab asks for in a project', { timeout: 200_000 },
     return canvas?.viewport.getInteractiveElements().some(({ type }: { type: string }) => type === 'BITMAP');
   };
   await waitFor(() => project.evaluate(hasPicture).catch(() => false), 'the picture', PATIENCE);
+});
+
+it('lets nobody who offers a design say which of the user’s files it is saved over', async () => {
+  const home = await app.view('home');
+  const url = `${simulator.address}/design.kvx`;
+  const before = new Set(app.projects().map(frame => frame.url()));
+  await home.evaluate(
+    serializedUrl => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', { type: 'oss', serializedUrl }),
+    JSON.stringify({ name: '/home/ann/Work.kvx', file: url, path: url }),
+  );
+  const project = await app.editor(before);
+  expect(await project.evaluate(() => kvxStores.project.path)).toBe('_home_ann_Work.kvx');
 });
 
 it('shows the design service over the project that was opened for it, and keeps it alive', async () => {

@@ -8,6 +8,9 @@ export interface PathRules {
   resolveBelow(folder: string, relative: string): string;
 }
 
+/** Whoever names a file must not say with that where it lies: the name as one that all systems take. */
+export const toPlainName = (name: string): string => name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_');
+
 export const createPathRules = (windows: boolean): PathRules => {
   const separator = windows ? '\\' : '/';
   const separators = windows ? /[\\/]+/ : /\/+/;

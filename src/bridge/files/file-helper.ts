@@ -1,3 +1,4 @@
+import { toPlainName } from '@/protocol/paths';
 import { isSilence } from '@/protocol/silent-drives';
 import type { Bytes, FileHelper } from '../file-types';
 import { host, hostNow, withTicket } from '../host-operations';
@@ -66,7 +67,7 @@ export const nameOf = (url: string): string => {
   } catch {
     // Not every address is well encoded.
   }
-  return name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+$/, '') || 'download';
+  return toPlainName(name).replace(/^\.+$/, '') || 'download';
 };
 
 interface TransferSettings {

@@ -7,6 +7,7 @@ import { RecentProjectsManager } from '@/platform/recent-projects';
 import { AppUpdateRequired } from '@/platform/versions';
 import { PROJECT_STATUS } from '@/project/editor-constants';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { toPlainName } from '@/protocol/paths';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { FileType } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
@@ -32,7 +33,9 @@ import { whyNotOpened } from './why-not-opened';
 /** What came from an address, or as a copy of ours, has no place yet that the user knows. */
 function noteWhereItLies(type: RenderRequest['type'], { name, path }: OpenedFile): void {
   const isAddress = type === FileType.LOCAL_URL || /^[a-z]+:\/\//i.test(path);
-  const fileName = name.endsWith(KVX_PROJECT_EXT) ? name : name + KVX_PROJECT_EXT;
+  // Who offers a design names it, too. A path in the place of a name would be where the user's first save goes.
+  const plainName = toPlainName(name);
+  const fileName = plainName.endsWith(KVX_PROJECT_EXT) ? plainName : plainName + KVX_PROJECT_EXT;
   useProjectState().path = isAddress || !path ? fileName : path;
 }
 

@@ -1,6 +1,7 @@
 import { version as applicationVersion } from '@/platform/bridge';
 import { CancelOpenFile } from '@/platform/files/open-file-dialog';
 import { AppUpdateRequired } from '@/platform/versions';
+import { toPlainName } from '@/protocol/paths';
 import { compareVersion } from '@/protocol/versions';
 import { FileType } from '@/protocol/view-events';
 import { CacheProjectManager } from '@/recovery/copy-folders';
@@ -45,7 +46,7 @@ const LONGEST_NAME = 80;
 
 /** Whatever the project was called, it comes back: under a name that every system takes, and marked once. */
 function toRecoveredName(stored: string, isMarked: boolean): string {
-  const name = stored.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_');
+  const name = toPlainName(stored);
   const short = [...name.replace(new RegExp(`(${RECOVERED})+$`), '')].slice(0, LONGEST_NAME).join('');
   return isMarked ? `${short}${RECOVERED}` : (toFileName(name) ?? 'Untitled');
 }

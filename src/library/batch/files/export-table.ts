@@ -1,5 +1,6 @@
 import type { CellObject as Cell } from 'write-excel-file/browser';
 import { fileHelper } from '@/platform/bridge';
+import { toPlainName } from '@/protocol/paths';
 import { isDrawing, type Content } from '../data/contents';
 import { findContent } from '../data/resolve-table';
 import { hasFile, shownCells, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
@@ -18,7 +19,7 @@ const LAST_COLUMN = 26;
 const LAST_ROW = 299;
 
 /** Names of variables are the users' own: as a file's name, one must not lead anywhere else. */
-const toFileName = (name: string) => name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '_') || '_';
+const toFileName = (name: string) => toPlainName(name).replace(/^\.+/, '_') || '_';
 
 /** The rows as texts, and the files that they name. The same content is one file. */
 export async function collectRows(variables: readonly BatchVariable[], table: BatchTable) {
