@@ -27,6 +27,8 @@ export interface DownloadSettings {
 }
 
 const IDLE_LIMIT = 5 * 60 * 1000;
+/** Nothing that we fetch is as large. What goes on has no end, and would fill the disk. */
+const LARGEST = 2 * 1024 ** 3;
 
 type Way = Required<Pick<DownloadSettings, 'redirects' | 'idleLimit' | 'accepts'>>;
 
@@ -70,6 +72,7 @@ const transfer = async (url: string, path: string, task: Running, way: Way): Pro
     const count = new Transform({
       transform(chunk: Buffer, _encoding, done) {
         loaded += chunk.length;
+        if (loaded > LARGEST) return done(new Error('The file is too large.'));
         idle.refresh();
         task.listeners.forEach(listener => listener(total ? loaded / total : 0, { loaded, total }));
         done(null, chunk);

@@ -9,6 +9,8 @@ import type { HttpAnswer, HttpRequest, UploadRequest } from '@/protocol/file-req
 import { toBytes, type Content } from './write-file';
 
 const TEXT_LIMIT = 500 * 1024 * 1024;
+/** As much as a machine may say at once over its socket. Whoever says more is none. */
+const LONGEST_ANSWER = 64 << 20;
 
 interface Sending {
   url: string;
@@ -34,7 +36,11 @@ const send = ({ url, method, headers, body, timeout = 0, signal }: Sending): Pro
     const request = start(url, { method, headers, signal }, async response => {
       try {
         const chunks: Buffer[] = [];
-        for await (const chunk of response) chunks.push(chunk as Buffer);
+        let size = 0;
+        for await (const chunk of response as AsyncIterable<Buffer>) {
+          if ((size += chunk.length) > LONGEST_ANSWER) throw new Error('The answer is too long.');
+          chunks.push(chunk);
+        }
         const text = Buffer.concat(chunks).toString();
         const { statusCode: status = 0, statusMessage: statusText = '' } = response;
         const answer = { status, statusText, headers: response.headers as Record<string, string>, data: parse(text) };

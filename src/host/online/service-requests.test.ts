@@ -1,0 +1,61 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { sendServiceRequest } from './service-requests';
+
+const heard: Pick<IncomingMessage, 'method' | 'headers'>[] = [];
+const listen = (answer: (url: string, response: ServerResponse) => void) => {
+  const server = createServer((request, response) => {
+    heard.push(request);
+    answer(request.url!, response);
+  });
+  return new Promise<typeof server>(done => server.listen(0, '127.0.0.1', () => done(server)));
+};
+const addressOf = (server: Awaited<ReturnType<typeof listen>>) =>
+  `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+let stranger: Awaited<ReturnType<typeof listen>>;
+let service: Awaited<ReturnType<typeof listen>>;
+
+beforeAll(async () => {
+  stranger = await listen((_, response) => response.end('{}'));
+  service = await listen((url, response) => {
+    if (url === '/endless') {
+      const talk = () => response.write(Buffer.alloc(1 << 16)) && setImmediate(talk);
+      response.on('drain', talk);
+      talk();
+    } else if (url === '/round') response.writeHead(302, { location: '/round' }).end();
+    else if (url === '/here') response.writeHead(307, { location: '/there' }).end();
+    else if (url === '/away') response.writeHead(302, { location: addressOf(stranger) }).end();
+    else response.end('{}');
+  });
+});
+afterAll(() => {
+  for (const server of [stranger, service]) {
+    server.closeAllConnections();
+    server.close();
+  }
+});
+
+const ask = (path: string, longest?: number) =>
+  sendServiceRequest(
+    { id: path, url: addressOf(service) + path, method: 'POST', headers: { utoken: 'secret' }, body: 'text' },
+    longest,
+  );
+
+it('takes the login along within the service, and to nobody else', async () => {
+  heard.length = 0;
+  expect(await ask('/here')).toMatchObject({ status: 200 });
+  expect(heard.map(({ method, headers }) => [method, headers.utoken])).toEqual([
+    ['POST', 'secret'],
+    ['POST', 'secret'],
+  ]);
+  expect(await ask('/away')).toMatchObject({ status: 200 });
+  expect([heard.at(-1)!.method, heard.at(-1)!.headers.utoken]).toEqual(['GET', undefined]);
+});
+
+it('gives up an answer without end, and one that is always elsewhere', async () => {
+  const failure = { code: 'ERR_NETWORK', message: 'Network Error' };
+  expect(await ask('/endless', 1 << 20)).toEqual({ failure });
+  expect(await ask('/round')).toEqual({ failure });
+});
