@@ -228,15 +228,19 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     for (const child of node.children) await this.ready(child);
   }
 
+  #absence: Promise<void> | undefined;
+
+  /** Waits once: should it never come back, nothing else may wait for it. */
   async untilBack(): Promise<void> {
     if (!this.gl.isContextLost()) return;
-    await new Promise<void>(resolve => {
-      const timer = setTimeout(resolve, LONGEST_ABSENCE);
+    this.#absence ??= new Promise(resolve => {
+      setTimeout(resolve, LONGEST_ABSENCE);
       this.once('contextrestored', () => {
-        clearTimeout(timer);
+        this.#absence = undefined;
         resolve();
       });
     });
+    await this.#absence;
   }
 
   /** Without the graphics card, a picture would be empty: a job would burn nothing there, and cut all the same. */
