@@ -15,6 +15,7 @@ import type { AddressInfo } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
 import { canMount, LyingDrive } from '../../../tests/helpers/lying-drive';
 import { unzip, zip } from './archives';
 import { dataPath, deletable, setDataFolder } from './data-paths';
@@ -87,6 +88,16 @@ describe('writing', () => {
     symlinkSync(own, link);
     await copy(from, link);
     expect([text(own), lstatSync(link).isSymbolicLink(), statSync(own).mode & 0o777]).toEqual(['new', true, 0o600]);
+  });
+
+  it('tells a page that somebody else has written where its large file goes', async () => {
+    const page = { viewId: '', viewName: '', send: () => {}, onGone: () => {} };
+    const [from, to] = [file('new', 'x'.repeat(30_000_000)), file('shared', 'old')];
+    const copying = operationsFor(page).copy(from, to, { keepsNewer: true });
+    while (readdirSync(folder).length < 3) await new Promise(setImmediate);
+    writeFileSync(to, 'theirs');
+    await expect(copying).rejects.toMatchObject({ code: CHANGED_MEANWHILE });
+    expect(text(to)).toBe('theirs');
   });
 
   it('reads JSON or gives the default', () => {

@@ -90,8 +90,8 @@ export const operationsFor = (context: RequestContext): Operations => ({
     await mkdir(dirname(to), { recursive: true });
     await renameWhenFree(from, to);
   },
-  copy: async (from, to) => {
-    await copy(from, to);
+  copy: async (from, to, options) => {
+    await copy(from, to, options);
     await keepName(to);
   },
   remove,
