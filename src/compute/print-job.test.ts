@@ -69,6 +69,18 @@ it('lays down as much ink as is wanted, and the white a little within its outlin
   expect([40, 41, 42].map(x => pixel(white, x, 35)[0])).toEqual([255, 255, 102]);
 });
 
+it('draws the white in at the edge of the picture, too, and evenly where it fades', async () => {
+  await picture('red').toFile(join(folder, 'colour.png'));
+  const fading = Uint8Array.from({ length: 100 * 100 }, (_, at) => 2 * (at % 100));
+  await sharp(fading, { raw: { width: 100, height: 100, channels: 1 } })
+    .png()
+    .toFile(join(folder, 'white.png'));
+  const white = await sentPicture((await print({ whiteInset: 3 })).file, 'white');
+  const row = [0, 2, 3, 50, 96, 97, 99].map(x => pixel(white, x, 50)[0]);
+  expect(row).toEqual([255, 255, 12, 106, 198, 255, 255]);
+  expect([0, 2, 3, 96, 97].map(y => pixel(white, 50, y)[0])).toEqual([255, 255, 106, 106, 255]);
+});
+
 it('needs more passes where they blend into each other', async () => {
   await picture('red').toFile(join(folder, 'colour.png'));
   const count = async (feathering: number) => waysOf((await print({ feathering })).file).length;

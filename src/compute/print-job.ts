@@ -48,6 +48,25 @@ async function findInk(colour: string, white: Buffer, bandRows: number): Promise
   return bands;
 }
 
+/** Ink keeps so many pixels away from any place that has less of it, and from the edge: beyond it there is none. */
+async function drawIn(picture: Sharp, by: number): Promise<Sharp> {
+  const room = { top: by, bottom: by, left: by, right: by, background: 'white' };
+  const grey = picture.extend(room).greyscale().toColourspace('b-w').raw();
+  const { data, info } = await grey.toBuffer({ resolveWithObject: true });
+  const { width, height, channels } = info;
+  const reach = 2 * by + 1;
+  // Each pixel takes the lightest of those that follow it; the room before them brings that back to their middle.
+  for (const step of [channels, channels * width])
+    for (let seen = 1; seen < reach;) {
+      const further = Math.min(seen, reach - seen);
+      const ahead = further * step;
+      for (let at = 0; at + ahead < data.length; at++) if (data[at + ahead] > data[at]) data[at] = data[at + ahead];
+      seen += further;
+    }
+  const whole = sharp(data, { ...limits, raw: { width, height, channels } });
+  return whole.extract({ left: 0, top: 0, width: width - 2 * by, height: height - 2 * by }).toColourspace('srgb');
+}
+
 /** Less ink leaves more of the white below it. */
 const thin = (picture: Sharp, part: number) => (part < 1 ? picture.linear(part, 255 * (1 - part)) : picture);
 
@@ -63,8 +82,7 @@ export const writePrintJob = async (request: PrintRequest) => {
   try {
     const colour = join(inputDir, 'colour.png');
     const whole = sharp(join(inputDir, 'white.png'), limits).flatten({ background: 'white' }).toColourspace('srgb');
-    // To the library, what is dark is in front.
-    const white = await (whiteInset > 0 ? whole.erode(Math.round(whiteInset)) : whole).png().toBuffer();
+    const white = await (whiteInset > 0 ? await drawIn(whole, Math.round(whiteInset)) : whole).png().toBuffer();
     const { height = 1 } = await sharp(white, limits).metadata();
     const scale = height / area.height;
     const advance = (BAND / passes) * (1 - (BLENDED * feathering) / 100);
