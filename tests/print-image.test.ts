@@ -80,3 +80,11 @@ it('lays a picture’s own ink exactly under it, and everything else as a whole'
     'can’t be loaded from elsewhere',
   );
 });
+
+it('lays white under the line around a picture with its own ink, and no more than once under anything else', async () => {
+  const shapes = [{ ...box('red', 20, 20), ink: [255], line: 4 }, box('rgba(0, 0, 255, 0.5)', 30, 30)];
+  const { binary } = await print(shapes, { binaryImg: { enabled: true, bitmapAreaType: 'spot-W1' } });
+  const half = binary[1].at(-1)!;
+  expect(half).toMatch(/^12[78],/);
+  expect(runs(binary[1])).toBe(`black 4, white 8, ${half} 8, black 4, ${half} 18`);
+});

@@ -17,12 +17,14 @@ interface Shape {
   /** Strengths of the ink from the top to the bottom, in equal parts; 0 is all of it. */
   ink?: number[];
   inkAddress?: string;
+  /** Width in millimetres of a line around it. */
+  line?: number;
 }
 
 const PIXELS = 4;
 
 /** A picture of one colour, with its own ink when it has some. */
-function toRecord({ colour, x, y, width, height, ink, inkAddress }: Shape) {
+function toRecord({ colour, x, y, width, height, ink, inkAddress, line }: Shape) {
   const surface = createSurface(width * PIXELS, height * PIXELS);
   const context = surface.getContext('2d')!;
   context.fillStyle = colour;
@@ -39,6 +41,9 @@ function toRecord({ colour, x, y, width, height, ink, inkAddress }: Shape) {
     scale: { x: 1 / PIXELS, y: 1 / PIXELS },
     originWidth: surface.width,
     originHeight: surface.height,
+    ...(line && {
+      stroke: { visible: true, paintType: 'color' as const, color: 0, alpha: 1, width: (line / 25.4) * 72 },
+    }),
     ...((ink || inkAddress) && { extraChannels: { id: 'ink', value: [{ name: 'W1', data }] } }),
   };
 }

@@ -28,6 +28,8 @@ export interface ShotOptions {
   tintColor?: string;
   /** Shapes thinner than a pixel show all the same. */
   ensureOnePxWidth?: boolean;
+  /** Of bitmaps only the fill and line that the print view lays over them. */
+  onlyPaint?: boolean;
   /** Drawn by the canvas ("pixi"), or through its SVG ("svg", "svg-canvas", "svg-canvas-new"). */
   mode?: string;
   [option: string]: unknown;
@@ -90,6 +92,7 @@ export class CanvasShotsMixin {
       flipX: options.flipEach?.includes('x'),
       flipY: options.flipEach?.includes('y'),
       ensureOnePxWidth: options.ensureOnePxWidth,
+      onlyPaint: options.onlyPaint,
     });
     return { canvas, x, y, width, height, oWidth: canvas.width, oHeight: canvas.height, scaleNum };
   }

@@ -10,7 +10,7 @@ import { getMaxTextureSize } from '../model/images';
 import { createDisplayByType } from '../model/kinds';
 import type { ElementRecord } from '../model/record';
 import type { QCanvas } from '../q-canvas/q-canvas';
-import { SceneNode } from '../scene';
+import { Picture, SceneNode, SpriteNode } from '../scene';
 
 /** Largest side of a picture where the page's device doesn't tell one. */
 const DEFAULT_MAX_SIDE = 4096;
@@ -31,6 +31,8 @@ export interface PictureOptions {
   ensureOnePxWidth?: boolean;
   /** Of bitmaps the pixels alone, without the fill and line that the print view lays over them. */
   onlyPixels?: boolean;
+  /** Of bitmaps that fill and line alone. */
+  onlyPaint?: boolean;
   /** Lets the page work on while thousands of elements are copied; what changes meanwhile may or may not be seen. */
   takesTurns?: boolean;
 }
@@ -87,10 +89,11 @@ export class ElementCopies {
 
   async draw(): Promise<HTMLCanvasElement> {
     const { canvas, options } = this;
-    const { region, resolution, ensureOnePxWidth } = options;
+    const { region, resolution, ensureOnePxWidth, onlyPaint } = options;
     for (const copy of this.#holder.children as (SceneNode & Partial<SceneElement>)[]) {
       await copy.asyncRenderComputeTask?.();
       // A pen's line is a child of its own.
+      if (onlyPaint && copy instanceof SpriteNode) removePixels(copy);
       if (ensureOnePxWidth) for (const shape of [copy, ...copy.children]) if (shape instanceof QGraphic) outline(shape);
     }
     const { bitmapMaxSize } = canvas.contextInfo ?? {};
@@ -127,6 +130,13 @@ export async function pictureOf(
   } finally {
     copies.destroy();
   }
+}
+
+/** What lies along its outline stays. */
+function removePixels(copy: SpriteNode): void {
+  const { picture, contentWidth, contentHeight } = copy;
+  copy.picture = new Picture(null, contentWidth, contentHeight);
+  picture?.destroy();
 }
 
 /** The line that shows where the pointer is has one pixel at any size. */

@@ -16,7 +16,8 @@ export async function getExtraChannelsCanvas(
   names: readonly string[],
 ): Promise<HTMLCanvasElement | undefined> {
   const { extraChannels, contentWidth, contentHeight } = element as SceneElement & BitmapElement;
-  const channel = inksOf(extraChannels).find(({ name }) => names.includes(name));
+  const wanted = new Set(names.map(name => name.toLowerCase()));
+  const channel = inksOf(extraChannels).find(({ name }) => wanted.has(String(name).toLowerCase()));
   if (!channel) return undefined;
   const ink = await readInk(channel.data, { width: contentWidth, height: contentHeight });
   if (!ink.height) return undefined;
@@ -79,30 +80,39 @@ async function drawInk(
     if (ink) inks.push({ bitmap: element as SceneElement & BitmapElement, ink });
     else others.push(element);
   }
+  if (!inks.length) return;
   const touched = new Set<SceneElement>();
+  const painted = new Set<SceneElement>();
+  context.save();
+  context.beginPath();
   for (const { bitmap } of inks) {
     const area = wholePixels(canvas.getRealBoundsOf(bitmap), shotImgRect, shotImgScaleNum);
     context.clearRect(area.x, area.y, area.width, area.height);
+    context.rect(area.x, area.y, area.width, area.height);
     const end = { x: area.x + area.width, y: area.y + area.height };
     for (const other of getDisplaysInRect(area, end, others, canvas.viewport)) touched.add(other);
+    // The ink is the file's own; what was laid over the picture here is like any other element.
+    if (bitmap.canRenderStrokeDisplay()) painted.add(bitmap);
   }
-  for (const { bitmap, ink } of inks) {
-    putInk(canvas, context, bitmap, ink);
-  }
-  if (!touched.size) return;
-  const shot = await qCanvasShotObject(
-    canvas,
-    [...touched].map(({ id }) => id),
-    { scaleNum: shotImgScaleNum, ...reShotOptions },
-  );
-  if (shot)
-    context.drawImage(
-      shot.canvas,
-      shot.x,
-      shot.y,
-      shot.canvas.width / shot.scaleNum,
-      shot.canvas.height / shot.scaleNum,
-    );
+  // Beside these areas the others are there already: once more, what is half transparent would get more ink.
+  context.clip();
+  for (const { bitmap, ink } of inks) putInk(canvas, context, bitmap, ink);
+  const drawAnew = async (elements: ReadonlySet<SceneElement>, options = {}) => {
+    if (!elements.size) return;
+    const ids = [...elements].map(({ id }) => id);
+    const shot = await qCanvasShotObject(canvas, ids, { scaleNum: shotImgScaleNum, ...reShotOptions, ...options });
+    if (shot)
+      context.drawImage(
+        shot.canvas,
+        shot.x,
+        shot.y,
+        shot.canvas.width / shot.scaleNum,
+        shot.canvas.height / shot.scaleNum,
+      );
+  };
+  await drawAnew(touched);
+  await drawAnew(painted, { onlyPaint: true });
+  context.restore();
 }
 
 /** The context counts millimetres of the canvas. */
