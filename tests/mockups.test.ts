@@ -46,6 +46,11 @@ const scene = () =>
     return { measures, design: [x, y, width, height].map(Math.round) };
   })()`);
 const closed = () => run<boolean>(`!document.querySelector('.mockup-title')?.getClientRects().length`);
+const enlarge = `(() => {
+  const { toolCanvas } = QCanvasManager;
+  const { designSprite: design } = toolCanvas.getPluginByName('MockupPlugin');
+  toolCanvas.scaleDisplayObjects({ query: [design.id], scale: { x: 1.5, y: 1.5 }, anchor: 'center-center' });
+})()`;
 /** Its list opens under the mouse. */
 const chooseSize = async (entry: number) => {
   await maker.point('#size');
@@ -75,11 +80,6 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   await waitFor(async () => (await tint()) === 0xff9090, 'the shirt in red');
   await app.look('mockup-red');
 
-  const enlarge = `(() => {
-    const { toolCanvas } = QCanvasManager;
-    const { designSprite: design } = toolCanvas.getPluginByName('MockupPlugin');
-    toolCanvas.scaleDisplayObjects({ query: [design.id], scale: { x: 1.5, y: 1.5 }, anchor: 'center-center' });
-  })()`;
   await run(enlarge);
   await waitFor(() => run(`!document.querySelector('.mockup-footer .is-off')`), 'a size to apply');
   await maker.keys('Escape');
@@ -91,4 +91,24 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   await waitFor(closed, 'the end of the mock-up');
   await maker.press('Undo');
   await waitFor(async () => (await widths())[0] === before[0], 'the picture as it was');
+});
+
+it('prints a design in the size that it got on the shirt, though it reaches beyond the film then', async () => {
+  await maker.select(true);
+  await run(`kvxStores.editor.updateDisplayAttr({ x: 0, y: 0 })`);
+  const [before] = await widths();
+  await maker.press('Mockup');
+  await waitFor(scene, 'the shirt', 60_000);
+  await run(enlarge);
+  await waitFor(() => run(`!document.querySelector('.mockup-footer .is-off')`), 'a size to apply');
+  await maker.press('Print current design');
+  await maker.jobStands();
+  await maker.press('Start processing');
+  await maker.sees('Processing complete');
+  const [after] = await widths();
+  expect(after).toBe(Math.round(before * 1.5));
+  expect(await run(`QCanvasManager.canvas.getDisplayLayerBounds().x`)).toBeLessThan(-1);
+  const { left, right } = printer.head.record.bounds()!;
+  expect(left).toBeGreaterThanOrEqual(0);
+  expect(right - left).toBeGreaterThan(after * 0.9);
 });

@@ -32,6 +32,9 @@ const [PICTURES, OUTPUT] = ['originalData/', 'print/'];
 /** Below the data folder. */
 const pictureOf = (job: string) => `task/${job}/print.png`;
 
+/** The nearest start at which a length fits into the room, if it does. */
+const bringWithin = (start: number, length: number, room: number) => Math.max(0, Math.min(start, room - length));
+
 const printing: ProcessingTypeDescriptor = {
   value: APPAREL_PRINT,
   label: 'device.processing_type.apparel_print',
@@ -287,10 +290,10 @@ export class Ext extends extensionOf(printer) {
   }
 
   /** Shows what will be printed, all unless told; from there it is sent like any job. */
-  async print({ ids }: { ids?: string[] } = {}): Promise<void> {
+  async print({ ids, useAutoPosition }: { ids?: string[]; useAutoPosition?: boolean } = {}): Promise<void> {
     const { appContext } = this.contexts;
     const store = appContext.processingStore;
-    await this.preparePrint(ids);
+    await this.preparePrint(ids, useAutoPosition);
     // Somebody has gone to another machine meanwhile.
     if (!this.isActive) return;
     store?.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
@@ -301,7 +304,7 @@ export class Ext extends extensionOf(printer) {
     return this.preparePrint();
   }
 
-  private async preparePrint(ids?: string[]): Promise<void> {
+  private async preparePrint(ids?: string[], canMove = false): Promise<void> {
     const { fileHelper, fs, kvq, appDataPath } = this.contexts.deviceContext;
     const canvas = this.contexts.appContext.editorStore.canvas!;
     const values: Values = this.dataSource.currentDeviceModeData;
@@ -311,8 +314,10 @@ export class Ext extends extensionOf(printer) {
       binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
     });
     if (!image?.binaryCanvas) throw new JobRefused('ext.nothing_to_process');
-    const { x, y, width, height } = image;
+    const { width, height } = image;
     const { frameWidth, frameHeight } = values;
+    const x = canMove ? bringWithin(image.x, width, frameWidth) : image.x;
+    const y = canMove ? bringWithin(image.y, height, frameHeight) : image.y;
     const beyond = Math.max(-x, -y, x + width - frameWidth, y + height - frameHeight);
     if (beyond > ROUNDING) throw new JobRefused('v2_2.objects_outside_processing');
     this.place = { x, y, width, height };

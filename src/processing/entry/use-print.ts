@@ -12,6 +12,7 @@ interface PrintOptions {
   loading?: Ref<boolean>;
   /** All that lie in the frame unless told. */
   ids?: string[];
+  /** What lies beside the film is brought onto it. */
   useAutoPosition?: boolean;
   autoCloseLeftPanel?: boolean;
 }
@@ -32,7 +33,7 @@ export const usePrint = () => ({
       // What was pasted or typed a moment ago belongs to the print, and so does what is being edited.
       await useEditorStore().endEdits();
       // Some printers do all of it themselves.
-      if (!ext.checkElementInFrame) return void (await ext.print?.({ ids }));
+      if (!ext.checkElementInFrame) return void (await ext.print?.({ ids, useAutoPosition }));
       source = await ext.checkElementInFrame({ ids, useAutoPosition });
     } catch (error) {
       useMessageStore().pushMessage({ type: 'error', contentI18nKey: whyNoJob(error) });
