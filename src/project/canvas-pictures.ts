@@ -1,3 +1,4 @@
+import { DISPLAY_VIEW_TYPE } from '@/canvas/enums';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { QCanvasManager } from './canvases/registry';
 
@@ -34,14 +35,19 @@ export async function takeCanvasThumbnail(
   const { worldWidth: width = 1, worldHeight: height = 1 } = canvas.viewport;
   const scaleNum = Math.max(width, height) > LARGE_SIDE ? 0.5 : 2;
   const shot = await canvas.getDisplayLayerShot({ scaleNum, onlyViewportArea: true });
-  return { data: shot?.canvas ? toCover(shot.canvas).toDataURL('image/png') : '' };
+  return { data: shot?.canvas ? toCover(canvas, shot.canvas).toDataURL('image/png') : '' };
 }
 
 /**
- * The picture within this size. Its lines have one pixel, and would be next to nothing where it is shown smaller: they
- * get as many as are shown as one.
+ * The picture within this size. A laser's lines have one pixel, and would be next to nothing where it is shown smaller:
+ * they get as many as are shown as one. What is printed has a width of its own, and is half transparent here and there.
  */
-function toCover(picture: HTMLCanvasElement, width = picture.width, height = picture.height): HTMLCanvasElement {
+function toCover(
+  { configManager }: QCanvas,
+  picture: HTMLCanvasElement,
+  width = picture.width,
+  height = picture.height,
+): HTMLCanvasElement {
   // A large drawing gives a larger picture than was asked for.
   const scale = Math.min(1, width / picture.width, height / picture.height);
   const size = { width: Math.round(picture.width * scale) || 1, height: Math.round(picture.height * scale) || 1 };
@@ -49,6 +55,7 @@ function toCover(picture: HTMLCanvasElement, width = picture.width, height = pic
   const context = small.getContext('2d')!;
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, small.width, small.height);
+  if (configManager.displayConfig.viewType === DISPLAY_VIEW_TYPE.PRINT) return small;
   // Copies go behind the picture, which stays as sharp as it was.
   context.globalCompositeOperation = 'destination-over';
   for (let line = 1; line < small.width / SHOWN_WIDTH; line *= 2)
@@ -68,7 +75,7 @@ export async function getProjectShot(width = 400, height = 400): Promise<string 
   const scaleNum = bounds ? Math.min(width / bounds.width, height / bounds.height) : 1;
   // Whole pixels a millimetre look best, but a large drawing has less than one.
   const shot = await canvas?.getDisplayLayerShot(scaleNum < 1 ? { scaleNum } : { targetSize: { width, height } });
-  return shot?.canvas ? toCover(shot.canvas, width, height).toDataURL('image/png') : null;
+  return shot?.canvas ? toCover(canvas!, shot.canvas, width, height).toDataURL('image/png') : null;
 }
 
 // ---- pictures and canvases of the page
