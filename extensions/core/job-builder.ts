@@ -114,10 +114,11 @@ export class JobBuilder extends ConnectedMachine {
   lastJob = '';
   protected override follow(report: MachineStatus): void {
     super.follow(report);
-    // Whoever only shows the way round a job has changed nothing yet.
-    if (report.taskId === FRAMING_ID) return;
-    this.lastJob = report.taskId;
-    followJob(this.deviceInfo.snCode, report.taskId);
+    // Whoever only shows the way round a job has changed nothing yet, but may have made a piece before, unheard.
+    const job = report.taskId === FRAMING_ID ? report.lastJob : report.taskId;
+    if (job === undefined) return;
+    this.lastJob = job;
+    followJob(this.deviceInfo.snCode, job);
   }
 
   /** The curved workpiece that something was made for, as its description says; nothing for all else. */

@@ -4,7 +4,7 @@ import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineExtension } from './machine-extension';
-import { digestOf, noteMeasured } from './surface/measuring';
+import { digestOf, isMeasuredLast, noteMeasured } from './surface/measuring';
 
 /** Files on their way to a machine in the network. */
 let transfers: { name: string; isStopped: boolean; arrive(): void }[];
@@ -230,6 +230,19 @@ it('begins no job where another computer has a hand in the machine, or has left 
   expect(commands.filter(name => name === 'start')).toHaveLength(2);
 });
 
+it('trusts no heights when a piece was made unheard before somebody framed', async () => {
+  ext.deviceInfo = { snCode: 'one' };
+  const surface = { points: [{ x: 0, y: 0, z: 7 }], area: { x: 0, y: 0, width: 9, height: 9 } };
+  await noteMeasured(surface, 'one', 'own');
+  const digest = await digestOf(surface);
+  const isTrustedAfter = (lastJob: string) => {
+    const report = { status: 'IDLE', taskId: 'frame', lastJob, progress: 0, time: 0 };
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify(report)}`);
+    return isMeasuredLast(digest, 'one');
+  };
+  expect(['own', 'theirs'].map(isTrustedAfter)).toEqual([true, false]);
+});
+
 it('begins no job when the computer has slept while that was on its way', async () => {
   const now = vi.spyOn(Date, 'now');
   const sent = ext.uploadGCode(
@@ -372,7 +385,7 @@ it('lets machines of one page prepare their jobs one after the other', async () 
   const { Ext } = await import('../marlo');
   const item = { id: 'a', path: 'M0 0H9', x: 0, y: 0, width: 9, height: 9 };
   const machineWith = (power: number) => {
-    const canvas = { getInteractiveElements: () => [], getCanvasData: async () => [item] };
+    const canvas = { finishCurMode() {}, getInteractiveElements: () => [], getCanvasData: async () => [item] };
     const record = { processingType: 'VECTOR_CUTTING', data: { VECTOR_CUTTING: { power, speed: 1 } } };
     const dataSource = {
       canvasId: 'c',

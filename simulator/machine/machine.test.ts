@@ -1,5 +1,6 @@
+import { Readable } from 'node:stream';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { COMMAND } from '../../src/protocol/machine-commands';
+import { COMMAND, FRAME_FILE } from '../../src/protocol/machine-commands';
 import { SimulatedMachine } from '.';
 
 let machine: SimulatedMachine;
@@ -36,6 +37,15 @@ describe('a job', () => {
     await finish();
     expect(machine.answer(`${COMMAND.start} "b"`)).toBe(`${COMMAND.start} error other file`);
     expect(machine.work.status.taskId).toBe('a');
+  });
+
+  it('is remembered while the machine shows the way round the next one', async () => {
+    await start(Infinity, 'G1X10F6000S500\n');
+    await finish();
+    await machine.store(FRAME_FILE, Readable.from([Buffer.from('G0X10\n')]));
+    for (let time = 0; time < 2; time++) machine.answer(COMMAND.frame);
+    machine.answer(COMMAND.stop);
+    expect(machine.work.status).toMatchObject({ taskId: 'frame', lastJob: 'a' });
   });
 
   it('keeps its speed over many short lines, and slows down at corners', async () => {

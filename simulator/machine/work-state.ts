@@ -24,7 +24,8 @@ export class WorkState {
 
   /** Gives the number by which a run knows that it is still wanted. */
   begin(status: MachineState, taskId: string): number {
-    this.status = { status, taskId, progress: 0, time: 0 };
+    const { taskId: before, lastJob = before } = this.status;
+    this.status = { status, taskId, progress: 0, time: 0, ...(status === 'FRAME_WORKING' && { lastJob }) };
     this.rest();
     // Also in the middle of a long move.
     this.reports = setInterval(() => this.isAt('START_PROCESS', 'FRAME_WORKING') && this.measure?.(), REPORT).unref();

@@ -81,6 +81,8 @@ export interface MachineStatus {
   taskId: string;
   /** Seconds that the job has been worked on, pauses left out. */
   time: number;
+  /** Only of framing, also after its end: the id of the job before it, if there was one. */
+  lastJob?: string;
   /** Only of printers: all that they have to print, in its order, and what has ended lately. */
   prints?: Print[];
 }
