@@ -5,6 +5,7 @@ import type { JobTask } from '@/platform/tasks/job-task';
 import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
+import { whileAwake } from '@/protocol/while-awake';
 import { Camera, whyNoPicture } from './camera';
 import { JobBuilder } from './job-builder';
 import { JOB_STATES } from './row-jobs';
@@ -232,7 +233,7 @@ export class MachineExtension extends JobBuilder {
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
     const { connection } = this;
-    await sendFile(this.contexts, connection, { path, name: FRAME_FILE });
+    await whileAwake(() => sendFile(this.contexts, connection, { path, name: FRAME_FILE }));
     // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it, and whoever has
     // seen it fail, since the connection was lost for a moment, doesn't expect it to.
     if (!this.isActive || this.machine !== connection) return;

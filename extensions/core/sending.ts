@@ -3,6 +3,7 @@ import type { Contexts } from '@/devices/extension/contexts';
 import type { JobTask } from '@/platform/tasks/job-task';
 import { PATHS } from '@/protocol/machine-commands';
 import { ERROR_MESSAGE } from '@/protocol/processing';
+import { whileAwake } from '@/protocol/while-awake';
 import type { MachineConnection } from './connection';
 
 const PORT = 8080;
@@ -49,29 +50,6 @@ async function confirmJob(
     throw new Error('The machine has got another file.');
 }
 
-/** How often an awake computer looks at the clock, and how long a page may be too busy for that, in milliseconds. */
-const [LOOK, BUSY] = [1000, 30_000];
-
-/** Notices that the computer has slept. */
-class Watch {
-  private looked = Date.now();
-  private slept = false;
-  private readonly timer = setInterval(() => this.look(), LOOK);
-
-  private look(): void {
-    const now = Date.now();
-    this.slept ||= now - this.looked > BUSY;
-    this.looked = now;
-  }
-
-  /** Whether it has. */
-  end(): boolean {
-    clearInterval(this.timer);
-    this.look();
-    return this.slept;
-  }
-}
-
 /**
  * The way of one job to the machine. Whoever calls it off before the machine has been told to begin never sees it begin;
  * after that, the sender has to stop it.
@@ -114,22 +92,16 @@ export class JobSending {
       this.stop = stop;
       if (this.isCancelled) stop();
     };
-    const watch = new Watch();
-    const sent = sendFile(this.contexts, this.machine, {
-      path: gcode,
-      name: `${id || 'job'}.gcode`,
-      onProgress,
-      onCancel,
-    });
-    sent.catch(() => {});
-    let hasSlept = false;
-    try {
+    await whileAwake(async () => {
+      const sent = sendFile(this.contexts, this.machine, {
+        path: gcode,
+        name: `${id || 'job'}.gcode`,
+        onProgress,
+        onCancel,
+      });
+      sent.catch(() => {});
       await Promise.race([sent, this.cancelled]);
       await Promise.race([confirmJob(this.contexts, this.machine, gcode), this.cancelled]);
-    } finally {
-      hasSlept = watch.end();
-    }
-    // Whoever pressed Start went away with the computer, and somebody else may have a hand in the machine.
-    if (hasSlept) throw new Error('The computer has slept while the job was on its way.');
+    });
   }
 }

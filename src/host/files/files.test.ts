@@ -281,6 +281,13 @@ describe('over the network', () => {
     await expect(fetching).rejects.toThrow('Download cancelled');
   });
 
+  it('sends a machine no more of a file once the computer has slept', async () => {
+    const sent = upload({ url: `${base}/slow`, path: file('a', 'G1'), mode: 'stream' }, () => {});
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+    await expect(sent).rejects.toThrow('slept');
+    clock.mockRestore();
+  });
+
   it('tells a failure with its answer', async () => {
     await expect(request({ url: `${base}/fail` })).rejects.toMatchObject({ response: { status: 500 } });
   });

@@ -6,7 +6,10 @@ import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { HttpAnswer, HttpRequest, UploadRequest } from '@/protocol/file-requests';
+import { whileAwake } from '@/protocol/while-awake';
 import { toBytes, type Content } from './write-file';
+
+type Progress = (loaded: number, total: number) => void;
 
 const TEXT_LIMIT = 500 * 1024 * 1024;
 /** As much as a machine may say at once over its socket. Whoever says more is none. */
@@ -33,7 +36,7 @@ const parse = (text: string) => {
 const send = ({ url, method, headers, body, timeout = 0, signal }: Sending): Promise<HttpAnswer> =>
   new Promise((resolve, reject) => {
     const start = new URL(url).protocol === 'https:' ? requestHttps : requestHttp;
-    const request = start(url, { method, headers, signal }, async response => {
+    const request = start(url, { method, headers }, async response => {
       try {
         const chunks: Buffer[] = [];
         let size = 0;
@@ -55,6 +58,14 @@ const send = ({ url, method, headers, body, timeout = 0, signal }: Sending): Pro
       timeout || 2 ** 31 - 1,
     );
     request.on('error', reject).on('close', () => clearTimeout(limit));
+    const abort = () => {
+      reject(signal?.reason);
+      // Closed in the usual way, the system would still deliver what it holds of a file.
+      if (start === requestHttp) request.socket?.resetAndDestroy();
+      request.destroy();
+    };
+    if (signal?.aborted) return abort();
+    signal?.addEventListener('abort', abort, { once: true });
     // A machine may answer before it has read everything; what went wrong then shows in the request itself.
     if (body) pipeline(Readable.from(body), request).catch(reject);
     else request.end();
@@ -124,11 +135,23 @@ export const request = ({ url, method = 'get', params = {}, headers = {}, data, 
   return send(sending);
 };
 
-/** Sends a file to a machine without ever holding it in memory. */
-export const upload = async (
+/**
+ * Sends a file to a machine without ever holding it in memory. When the computer sleeps, the rest never comes: somebody
+ * else may work there by then, and new firmware would end that.
+ */
+export const upload = (request: UploadRequest, onProgress: Progress, signal?: AbortSignal): Promise<HttpAnswer> => {
+  const sleep = new AbortController();
+  const either = signal ? AbortSignal.any([signal, sleep.signal]) : sleep.signal;
+  return whileAwake(
+    () => sendToMachine(request, onProgress, either),
+    reason => sleep.abort(reason),
+  );
+};
+
+const sendToMachine = async (
   { url, path, mode, content, headCode = '', tailCode = '' }: UploadRequest,
-  onProgress: (loaded: number, total: number) => void,
-  signal?: AbortSignal,
+  onProgress: Progress,
+  signal: AbortSignal,
 ): Promise<HttpAnswer> => {
   const { size } = await stat(path);
   const file = () => createReadStream(path, { highWaterMark: 1 << 20 }) as AsyncIterable<Buffer>;
