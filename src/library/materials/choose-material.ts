@@ -2,7 +2,8 @@ import type { Material } from '@/protocol/materials';
 import { useMessageStore } from '@/platform/message-store';
 import { getUpdateKvxMaterialPara } from '@/platform/services/materials-service';
 import { hasOnlineServices } from '@/platform/services/service-settings';
-import { useMaterialStore, WHOLE_RECORD } from './material-store';
+import { useMaterialStore } from './material-store';
+import { WHOLE_RECORD } from './merge-materials';
 
 /**
  * Takes a material for the canvas. What is known of it counts at once; when the service has newer values, they follow

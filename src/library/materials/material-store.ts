@@ -20,14 +20,12 @@ import { neighbours } from '@/project/neighbours';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { useMaterialStorage } from '@/project/project-mirror';
-import { moveToFront, putInFront } from './merge-materials';
+import { moveToFront, putInFront, WHOLE_RECORD } from './merge-materials';
 import { withoutForeignPictures } from './pictures-from-files';
 import { recognition } from './recognition/recognition';
 import { recognitionState } from './recognition/recognition-state';
 
 const SEVERAL_LASERS = 'KM710';
-/** The whole record, however new the known one is. */
-export const WHOLE_RECORD = { updatedAt: 1, matrixUpdatedAt: 1 };
 
 type Id = number | string;
 

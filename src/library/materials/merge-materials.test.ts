@@ -17,6 +17,13 @@ it.each([
   expect(materials[0]).toMatchObject(kept);
 });
 
+it('lets the maker’s record take the place of one that a file has brought, whatever that says of its age', () => {
+  const fromFile = putInFront([], [{ id: 9, updatedAt: 9e9, matrixUpdatedAt: 9e9, power: 99 }], true);
+  expect(fromFile.taken).toEqual(fromFile.materials);
+  const { materials } = putInFront(fromFile.materials, [{ id: 9, updatedAt: 1_700_000_000, power: 40 }]);
+  expect(materials).toMatchObject([{ power: 40 }]);
+});
+
 it('lets a material from a file name no pictures but those of the services and the application', () => {
   const images = ['http://evil.example/a.png', 'https://pictures.example/b.png', '/images/materials/cork.svg'];
   const machineParas = [{ matrixInfo: { image: images[0], list: [1] }, paraMatrix: { frontImg: images[1] } }];

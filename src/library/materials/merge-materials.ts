@@ -1,5 +1,8 @@
 import type { Material } from '@/protocol/materials';
 
+/** As old as can be: the service sends the whole record, however new this one says that it is. */
+export const WHOLE_RECORD = { updatedAt: 1, matrixUpdatedAt: 1 };
+
 const ageOf = ({ updatedAt }: Material) => Number(updatedAt ?? 0);
 
 /** Ids are numbers, also where a file writes them as texts: "7" must not stand beside 7. */
@@ -7,7 +10,8 @@ const isSame = (one: Material, other: Material) => one.id === other.id || Number
 
 /**
  * Puts records in front, each before the one that came before it. Of two copies of a material the later one stays; but
- * what comes in a file changes no material that is known, whatever its date says: other projects are burnt with it.
+ * what comes in a file changes no material that is known, whatever its date says: other projects are burnt with it. One
+ * that isn't known yet joins without its date, so that the maker's own record takes its place as soon as that comes.
  */
 export function putInFront(known: readonly Material[], given: readonly Material[], isFromFile = false) {
   const materials = [...known];
@@ -17,8 +21,9 @@ export function putInFront(known: readonly Material[], given: readonly Material[
     const index = materials.findIndex(own => isSame(own, record));
     const [own] = index < 0 ? [] : materials.splice(index, 1);
     const isTaken = !own || (!isFromFile && ageOf(record) >= ageOf(own));
-    materials.unshift(isTaken ? record : own);
-    if (isTaken) taken.push(record);
+    const latest = !isTaken ? own : isFromFile ? { ...record, ...WHOLE_RECORD } : record;
+    materials.unshift(latest);
+    if (isTaken) taken.push(latest);
   }
   return { materials, taken };
 }
