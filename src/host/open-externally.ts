@@ -1,13 +1,7 @@
 import { spawn } from 'node:child_process';
+import { opener } from './system-programs';
 
 const allowed = ['http:', 'https:', 'mailto:'];
-
-const opener = (): [string, ...string[]] => {
-  if (process.platform === 'darwin') return ['open'];
-  // Unlike "start" it takes its argument as it stands, without a shell.
-  if (process.platform === 'win32') return ['rundll32', 'url.dll,FileProtocolHandler'];
-  return ['xdg-open'];
-};
 
 const open = (target: string) => {
   const [program, ...args] = opener();

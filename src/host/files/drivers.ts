@@ -4,6 +4,7 @@ import { arch, release } from 'node:os';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { DriverName } from '@/protocol/file-requests';
+import { windowsPrograms } from '../system-programs';
 import { holds } from './data-paths';
 import { hasMacDriver, listMacDevices } from './mac-serial-driver';
 
@@ -32,7 +33,7 @@ const serialDevices = async (): Promise<PlugAndPlayDevice[]> => {
   const query =
     'Get-CimInstance Win32_PnPEntity | Select-Object Name,Manufacturer,ConfigManagerErrorCode | ConvertTo-Json';
   const args = ['-NoProfile', '-NonInteractive', '-Command', query];
-  const { stdout } = await promisify(execFile)('powershell.exe', args, { maxBuffer: 64 << 20 });
+  const { stdout } = await promisify(execFile)(windowsPrograms.powershell, args, { maxBuffer: 64 << 20 });
   const devices = JSON.parse(stdout || '[]') as PlugAndPlayDevice | PlugAndPlayDevice[];
   return [devices].flat();
 };
@@ -87,7 +88,7 @@ const runInstaller = async (file: string): Promise<string> => {
     if ((error as NodeJS.ErrnoException).code !== 'EACCES') throw error;
     // Windows starts a program that needs an administrator only after it has asked the user.
     const command = 'Start-Process -FilePath $env:LOOMWORK_INSTALLER -Verb RunAs -Wait';
-    return run('powershell.exe', ['-NoProfile', '-Command', command], { LOOMWORK_INSTALLER: file });
+    return run(windowsPrograms.powershell, ['-NoProfile', '-Command', command], { LOOMWORK_INSTALLER: file });
   }
 };
 

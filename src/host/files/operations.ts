@@ -4,6 +4,7 @@ import { dirname, resolve } from 'node:path';
 import { TRANSFER_PROGRESS, type HostOperations } from '@/protocol/file-requests';
 import { paths } from '../paths';
 import type { RequestContext } from '../request-server';
+import { windowsPrograms } from '../system-programs';
 import { listTar, packTar, unpackTar, unpackTarGz, unzip, zip } from './archives';
 import { dataPath } from './data-paths';
 import { checkDriver, installDriver, listSerialDevices } from './drivers';
@@ -50,7 +51,7 @@ const showInFileManager = (path: string) =>
   new Promise<void>((resolve, reject) => {
     const [command, args] =
       process.platform === 'win32'
-        ? ['explorer.exe', [path.replaceAll('/', '\\')]]
+        ? [windowsPrograms.explorer, [path.replaceAll('/', '\\')]]
         : [process.platform === 'darwin' ? 'open' : 'xdg-open', [path]];
     // Explorer ends with code 1 even when it has opened the folder.
     execFile(command, args, error => (error && process.platform !== 'win32' ? reject(error) : resolve()));

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { dirname, isAbsolute, join } from 'node:path';
 import { promisify } from 'node:util';
+import { paths } from '../paths';
 import { exists } from './exists';
 import { runInWorker } from './worker-runner';
 
@@ -10,7 +11,7 @@ const findTool = async () => {
   const packaged = join(dirname(process.execPath), 'tools/handle.exe');
   if (await exists(packaged)) return packaged;
   const names: Record<string, string> = { arm64: 'handle64a.exe', ia32: 'handle.exe' };
-  return join(process.cwd(), 'tools/win', names[process.arch] ?? 'handle64.exe');
+  return join(paths.root, 'tools/win', names[process.arch] ?? 'handle64.exe');
 };
 
 /** Makes other programs let go of a file or folder. Only Windows holds files back like this. */

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
+import { opener } from '../../system-programs';
 
 /** Starts other programs for the updaters. */
 export interface Programs {
@@ -10,11 +11,6 @@ export interface Programs {
   /** Opens a file with the program that the system has for it. Gives what went wrong, if anything. */
   openPath(path: string): Promise<string>;
 }
-
-const openers: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
-  darwin: ['open'],
-  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
-};
 
 export const programs: Programs = {
   spawnDetached: (command, args) =>
@@ -37,7 +33,7 @@ export const programs: Programs = {
     }),
 
   async openPath(path) {
-    const [command, ...args] = openers[process.platform] ?? ['xdg-open'];
+    const [command, ...args] = opener();
     return programs.spawnDetached(command, [...args, path]).then(
       () => '',
       (error: unknown) => String(error),
