@@ -6,10 +6,11 @@ import type { AppManager } from '../app-manager';
 import type { RequestContext } from '../request-server';
 import { DiscoveryRequests } from './discovery-requests';
 import { MachineViews } from './machine-views';
-import { NetworkDeviceManager } from './network/network-device-manager';
+import { MachinesAtWork } from './machines-at-work';
+import { NetworkDeviceManager, type NetworkWay } from './network/network-device-manager';
 import { type PortApis, SerialDeviceManager } from './serial/serial-device-manager';
 import { Speakers } from './speakers';
-import { Steering } from './steering';
+import { type MachineAtWork, Steering } from './steering';
 import { startUsbDetection } from './usb-detection';
 import { migrateUsedDevices, readUsedDevices } from './used-devices';
 
@@ -45,7 +46,13 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
       if (!(await (isIP(id) ? netManager.reopen(id) : serial.open(id))))
         throw new Error(`No machine answers at ${id}.`);
     },
+    note(id, machine) {
+      const way = netManager.ways.get(id);
+      // A board at a cable starts anew when its port is opened, which would end the job.
+      if (way) atWork.note(id, machine && { ...machine, way });
+    },
   });
+  const atWork = new MachinesAtWork<MachineAtWork & { way: NetworkWay }>();
   const speakers = new Speakers();
   const views = new MachineViews(viewManager, {
     hear: (id, message) => steering.hear(id, message),
@@ -74,6 +81,10 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   const stopWaiting = ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
     stopWaiting();
     stopUsbDetection = startUsbDetection(viewManager);
+    for (const [id, { way, ...machine }] of atWork.all) {
+      netManager.ways.set(id, way);
+      steering.recall(id, machine);
+    }
   });
   // A tab bar that was loaded again knows of no machine at work.
   ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => steering.tellAll());

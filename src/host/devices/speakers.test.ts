@@ -1,16 +1,22 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { existsSync, readFileSync } from 'node:fs';
 import { COMMAND, OK } from '@/protocol/machine-commands';
-import { SerialSide, SimulatedMachine } from '../../../simulator/machine';
-import { setDataFolder } from '../files/data-paths';
+import { NetworkSide, SerialSide, SimulatedMachine } from '../../../simulator/machine';
+import { dataPath, setDataFolder } from '../files/data-paths';
+import { buildProcesses } from './testing/build-processes';
 import { HeardViews } from './testing/heard-views';
 import { registerDevices } from './index';
 
 type Handler = (context: HeardViews['context'], ...args: unknown[]) => Promise<unknown>;
 
+const FILE = 'machinesAtWork.json';
+
 let machine: SimulatedMachine;
 let cable: SerialSide;
 let handlers: Record<string, Handler>;
 let end: () => unknown;
+let loadWindow: () => void;
+vi.mock('./usb-detection', () => ({ startUsbDetection: () => () => {} }));
 /** Messages to the projects. */
 let told: string[];
 
@@ -20,13 +26,23 @@ beforeEach(async () => {
   machine = new SimulatedMachine();
   setDataFolder(machine.folder);
   cable = await new SerialSide(machine).plug();
+  begin();
+});
+/** Like the application. */
+function begin(): void {
   handlers = {};
   const take = (table: object) => void Object.assign(handlers, table);
-  const ipc = { on: () => () => {}, registerHandlers: take, injectIPCHandler: take, injectSyncIPCHandler: take };
+  const listeners: (() => void)[] = [];
+  loadWindow = () => listeners.forEach(listener => listener());
+  const on = (_: string, listener: () => void) => {
+    listeners.push(listener);
+    return () => {};
+  };
+  const ipc = { on, registerHandlers: take, injectIPCHandler: take, injectSyncIPCHandler: take };
   told = [];
   const viewManager = { setToAllProjectViewWebContent: (message: object) => told.push(JSON.stringify(message)) };
   end = registerDevices({ ipc, winManager: { viewManager } } as never);
-});
+}
 afterEach(async () => {
   await end();
   await cable.dispose();
@@ -72,4 +88,29 @@ it('lets go of a port when no page reaches its machine there any more, and the m
     await aWhile();
     expect(cable.isOpen).toBe(false);
   });
+});
+
+it('steers a machine in the network that works since before the start, though no project is open', async () => {
+  const removeProcesses = await buildProcesses('socket');
+  const address = `127.${process.pid % 250}.${(process.pid >> 8) % 250}.3`;
+  const side = await new NetworkSide(machine, address).listen();
+  const { context } = new HeardViews();
+  const isNoted = () => existsSync(dataPath(FILE)) && readFileSync(dataPath(FILE), 'utf8').includes('"job"');
+  try {
+    await handlers.NET_OPEN(context, { connectIdentity: address, useSocket: true });
+    await handlers.ENTRUST_MACHINE(context, address, orders);
+    machine.work.begin('START_PROCESS', 'job');
+    await vi.waitFor(() => expect(isNoted()).toBe(true));
+    await end();
+    begin();
+    expect(await handlers.ORDER_MACHINE(context, { taskId: 'job' }, 'stop')).toBe(false);
+    loadWindow();
+    await vi.waitFor(() => expect(told.at(-1)).toContain('START_PROCESS'), 20_000);
+    expect(await handlers.ORDER_MACHINE(context, { taskId: 'job' }, 'stop')).toBe(true);
+    expect(machine.work.isAt('CANCEL_PROCESS')).toBe(true);
+    await vi.waitFor(() => expect(isNoted()).toBe(false));
+  } finally {
+    await side.close();
+    removeProcesses();
+  }
 });

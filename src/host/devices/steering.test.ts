@@ -82,6 +82,7 @@ beforeEach(() => {
     reopen: async id => {
       if (lines.find(line => line.id === id)!.isCut) throw new Error('Nobody is there.');
     },
+    note: () => {},
   });
   lines = ['usb', '127.0.0.2'].map(id => new Line(id));
   for (const { id } of lines) steering.entrust(id, orders);

@@ -27,6 +27,12 @@ const nameOf = ({ orders, connectIdentity }: SteeredMachine) => orders.machine ?
 /** Whether there is a job that a list could show. */
 const hasNews = ({ taskId, prints }: MachineReport) => Boolean(taskId || prints?.length);
 
+/** As it was last heard. */
+export interface MachineAtWork {
+  orders: MachineOrders;
+  last: MachineReport;
+}
+
 export interface SteeringPorts {
   /** Gives the answer, or nothing when there is none in time; fails without a connection. */
   ask(connectIdentity: string, cmd: string, orders: MachineOrders, timeout: number, args?: string): Promise<unknown>;
@@ -34,6 +40,8 @@ export interface SteeringPorts {
   tell(report: JobReport): void;
   /** Connects a machine anew that was lost; fails while it is out of reach. */
   reopen(connectIdentity: string): Promise<unknown>;
+  /** Keeps in mind who works, for the next start; without a machine, it rests or isn't looked for. */
+  note(connectIdentity: string, machine?: MachineAtWork): void;
 }
 
 /** Steers machines without their pages: each order goes straight out, and what a page began for itself ends with it. */
@@ -56,15 +64,30 @@ export class Steering {
       known.orders = orders;
       return;
     }
-    const machine: SteeredMachine =
-      this.away.get(connectIdentity) ??
-      new SteeredMachine(connectIdentity, orders, (cmd, timeout, args) =>
-        this.ports.ask(connectIdentity, cmd, machine.orders, timeout, args),
-      );
+    const machine = this.away.get(connectIdentity) ?? this.create(connectIdentity, orders);
     this.wanted.delete(machine);
     if (this.away.delete(connectIdentity)) machine.comeBack(orders);
     this.machines.set(connectIdentity, machine);
     void this.learn(machine);
+  }
+
+  private create(connectIdentity: string, orders: MachineOrders): SteeredMachine {
+    const machine: SteeredMachine = new SteeredMachine(connectIdentity, orders, (cmd, timeout, args) =>
+      this.ports.ask(connectIdentity, cmd, machine.orders, timeout, args),
+    );
+    return machine;
+  }
+
+  /**
+   * It worked when the application ended, and is looked for like any that was lost at work: until its project is open
+   * again, nobody else would bring back its brakes.
+   */
+  recall(connectIdentity: string, { orders, last }: MachineAtWork): void {
+    if (this.machines.has(connectIdentity)) return;
+    const machine = this.create(connectIdentity, orders);
+    machine.last = last;
+    this.machines.set(connectIdentity, machine);
+    this.lost(connectIdentity);
   }
 
   /** What it does now. Its page asks as well, but may go before an answer has come. */
@@ -84,9 +107,12 @@ export class Steering {
     const before = machine?.last;
     // A report of rest may still be on its way when framing has been ordered.
     const couldFrame = !before || machine?.isFraming;
+    const hadJob = machine?.hasJob;
     const report = machine?.hear(message);
     if (!machine || !report) return;
     if (before) this.endForgotten(before, report);
+    if (before?.taskId !== report.taskId || hadJob !== machine.hasJob)
+      this.ports.note(connectIdentity, machine.hasJob ? { orders: machine.orders, last: report } : undefined);
     for (const lost of this.away.values()) machine.takeOver(lost);
     const page = this.framedFor.get(nameOf(machine));
     if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(nameOf(machine));
@@ -111,6 +137,7 @@ export class Steering {
 
   /** Somebody has closed the connection, or all of them: it isn't looked for. */
   giveUp(connectIdentity?: string): void {
+    if (connectIdentity) this.ports.note(connectIdentity);
     for (const machine of this.wanted.keys())
       if ([undefined, machine.connectIdentity].includes(connectIdentity)) this.wanted.delete(machine);
   }
@@ -134,7 +161,7 @@ export class Steering {
       );
       if (isOpen) this.takeUp(machine.connectIdentity);
     }
-    this.wanted.delete(machine);
+    this.giveUp(machine.connectIdentity);
   }
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */

@@ -20,12 +20,15 @@ const getProductData = ({ ip, name, version }: DeviceInfo, models = readModels()
   return { ...structuredClone(model), ...own, name: String(name || model.name) };
 };
 
+/** How a machine is connected. */
+export type NetworkWay = [useSocket: boolean, newHeartBeat: boolean, clientId?: string];
+
 /** Machines that answer at an IPv4 address, which is their identity. */
 export class NetworkDeviceManager {
   private readonly sessions = new Map<string, NetworkDeviceSession>();
   private readonly opening = new Map<string, Promise<Connection>>();
   /** How each was connected the last time. */
-  private readonly ways = new Map<string, [useSocket: boolean, newHeartBeat: boolean, clientId?: string]>();
+  readonly ways = new Map<string, NetworkWay>();
   private listing: LanListing | undefined;
 
   constructor(private readonly views: MachineViews) {}
