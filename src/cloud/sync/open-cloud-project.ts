@@ -98,6 +98,8 @@ export async function noteOpened(): Promise<void> {
     if (!own || (await isRenamed()) || !isUntouched()) return;
     useCloudSyncQueueStore().clearAll();
     await remember({ own });
+    // Whoever only looked at it isn't asked after a crash whether it should come back.
+    if (isUntouched()) await useCloudStorageActionStore().noteSaved();
   } catch (error) {
     logger.warn('=> cloud project: first comparison', error);
   } finally {

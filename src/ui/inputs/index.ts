@@ -13,6 +13,7 @@ export { default as RadioGroup } from './radio-group.vue';
 export { default as SliderGroup } from './slider-group.vue';
 export { default as Slider } from './slider.vue';
 export { default as Switch } from './switch.vue';
+export { tabKeys } from './tab-keys';
 export { default as Tabs } from './tabs.vue';
 export { default as Text } from './text.vue';
 export { default as Upload } from './upload.vue';
