@@ -3,7 +3,7 @@ import type { BuildResult, DeviceExtension, Values } from '@/project/device-exte
 import type { LaserValues } from '@/protocol/element-parameters';
 import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
 import { FRAME_FILE, type MachineStatus } from '@/protocol/machine-commands';
-import { PROCESSING_MODE } from '@/protocol/processing';
+import { PROCESSING_EVENT, PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import {
@@ -114,9 +114,10 @@ export class JobBuilder extends ConnectedMachine {
   lastJob = '';
   protected override follow(report: MachineStatus): void {
     super.follow(report);
-    // Whoever only shows the way round a job has changed nothing yet, but may have made a piece before, unheard.
+    // Whoever only shows the way round a job has changed nothing yet, but may have made a piece before, unheard. And a
+    // machine that is told to begin may refuse.
     const job = report.taskId === FRAMING_ID ? report.lastJob : report.taskId;
-    if (job === undefined) return;
+    if (job === undefined || (report.status as string) === PROCESSING_EVENT.BEFORE_START) return;
     this.lastJob = job;
     followJob(this.deviceInfo.snCode, job);
   }

@@ -243,6 +243,30 @@ it('trusts no heights when a piece was made unheard before somebody framed', asy
   expect(['own', 'theirs'].map(isTrustedAfter)).toEqual([true, false]);
 });
 
+it('keeps what was measured when the machine refuses the job', async () => {
+  Object.assign(contexts.appContext, { showMessage: () => {} });
+  ext.deviceInfo = { snCode: 'one' };
+  const surface = { points: [{ x: 0, y: 0, z: 7 }], area: { x: 0, y: 0, width: 9, height: 9 } };
+  const measured = await digestOf(surface);
+  manifests['/job.json'] = { params: { measured } };
+  await noteMeasured(surface, 'one', '');
+  await expect(sendWhile(async () => 'error other file')).rejects.toThrow('refuses');
+  expect(isMeasuredLast(measured, 'one')).toBe(true);
+});
+
+it('sends nothing of a job that was called off while its files were copied', async () => {
+  const sent = ext.uploadGCode(
+    async write => {
+      await ext.cancelUploadGCode();
+      await write();
+    },
+    () => {},
+    {},
+  );
+  await expect(sent).rejects.toBe('CANCEL');
+  expect(transfers).toEqual([]);
+});
+
 it('begins no job when the computer has slept while that was on its way', async () => {
   const now = vi.spyOn(Date, 'now');
   const sent = ext.uploadGCode(

@@ -88,6 +88,8 @@ export class JobSending {
   }
 
   async send({ id, gcode }: Pick<JobTask, 'id' | 'gcode'>, onProgress?: Sending['onProgress']): Promise<void> {
+    // What a cable hasn't begun to send can't be stopped there, and would keep the next job waiting for minutes.
+    this.insist();
     const onCancel = (stop: () => void) => {
       this.stop = stop;
       if (this.isCancelled) stop();
