@@ -43,8 +43,9 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     tell: report => viewManager.commonView?.tell('GetProcessTaskInfo', report),
     reopen: async id => {
       if (!isIP(id) && discovery.asksPorts) throw new Error('A search asks there.');
-      if (!(await (isIP(id) ? netManager.reopen(id) : serial.open(id))))
-        throw new Error(`No machine answers at ${id}.`);
+      if (!isIP(id)) return Boolean(await serial.open(id));
+      if (await netManager.reopen(id)) return true;
+      throw new Error(`No machine answers at ${id}.`);
     },
     note(id, machine) {
       const way = netManager.ways.get(id);

@@ -65,6 +65,7 @@ class Line {
 let lines: Line[];
 let told: JobReport[];
 let steering: Steering;
+let reopen: (id: string) => Promise<boolean>;
 const page = new HeardViews();
 const order = (name: 'pause' | 'resume' | 'stop', taskId = 'job') => steering.order(page.context, { taskId }, name);
 
@@ -76,12 +77,14 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'error').mockReturnValue();
   told = [];
+  reopen = async id => {
+    if (lines.find(line => line.id === id)!.isCut) throw new Error('Nobody is there.');
+    return true;
+  };
   steering = new Steering({
     ask: (id, cmd, _, timeout, args) => lines.find(line => line.id === id)!.ask(cmd, timeout, args),
     tell: report => void told.push(report),
-    reopen: async id => {
-      if (lines.find(line => line.id === id)!.isCut) throw new Error('Nobody is there.');
-    },
+    reopen: id => reopen(id),
     note: () => {},
   });
   lines = ['usb', '127.0.0.2'].map(id => new Line(id));
@@ -423,6 +426,26 @@ it('brings a machine back that was lost in the middle of a job, though no page l
   line.isCut = false;
   await pass(60_000);
   expect(told.at(-1)).toMatchObject({ currentStatus: 'DISCONNECT' });
+});
+
+it.each([
+  ['says something', 'start'],
+  ['says nothing', ''],
+])('leaves alone what has been plugged in where a machine was, and %s', async (_, greeting) => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.isCut = true;
+  steering.lost(line.id);
+  let openings = 0;
+  reopen = async id => {
+    openings++;
+    if (greeting) steering.hear(id, greeting);
+    await new Promise(done => setTimeout(done, 4000));
+    steering.lost(id);
+    return false;
+  };
+  await pass(20 * 60_000);
+  expect(openings).toBe(3);
 });
 
 it('ends framing though the connection is lost, and with it the page', async () => {

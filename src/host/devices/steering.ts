@@ -18,6 +18,8 @@ const ANSWER_LIMIT = 1000;
 const QUESTIONS = 10;
 /** From one try to bring a lost machine back to the next: first one, then up to three times as long. */
 const APART = 1000;
+/** So often something else may answer in its place: each time a port is opened, most boards start anew. */
+const STRANGERS = 3;
 /** The list of jobs gives up such a job then, too. */
 const GIVEN_UP = 30 * 60_000;
 
@@ -38,8 +40,8 @@ export interface SteeringPorts {
   ask(connectIdentity: string, cmd: string, orders: MachineOrders, timeout: number, args?: string): Promise<unknown>;
   /** Tells the list of jobs. */
   tell(report: JobReport): void;
-  /** Connects a machine anew that was lost; fails while it is out of reach. */
-  reopen(connectIdentity: string): Promise<unknown>;
+  /** Connects a machine anew that was lost; fails while nothing is there. False when that is no machine of ours. */
+  reopen(connectIdentity: string): Promise<boolean>;
   /** Keeps in mind who works, for the next start; without a machine, it rests or isn't looked for. */
   note(connectIdentity: string, machine?: MachineAtWork): void;
 }
@@ -102,7 +104,8 @@ export class Steering {
   }
 
   hear(connectIdentity: string, message: MachineMessage): void {
-    if (typeof message === 'string') this.takeUp(connectIdentity);
+    // Something else may have been plugged in there, and has words of its own.
+    if (typeof message === 'string' && /^M\d/.test(message)) this.takeUp(connectIdentity);
     const machine = this.machines.get(connectIdentity);
     const before = machine?.last;
     // A report of rest may still be on its way when framing has been ordered.
@@ -132,7 +135,7 @@ export class Steering {
     if (!last || machine.rests) return;
     // The same machine may be connected by another way as well.
     if (hasJob && this.find(last).length === 0) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
-    void this.bringBack(machine, last);
+    void this.bringBack(machine, { ...last });
   }
 
   /** Somebody has closed the connection, or all of them: it isn't looked for. */
@@ -149,19 +152,18 @@ export class Steering {
   private async bringBack(machine: SteeredMachine, last: MachineReport): Promise<void> {
     this.wanted.set(machine, last);
     const begin = performance.now();
-    for (let attempt = 1; performance.now() - begin < GIVEN_UP; attempt++) {
+    let strangers = 0;
+    for (let attempt = 1; strangers < STRANGERS && performance.now() - begin < GIVEN_UP; attempt++) {
       await new Promise(done => setTimeout(done, Math.min(attempt, 3) * APART));
       if (this.wanted.get(machine) !== last) return;
       // Framing bears the same name on every machine.
       const otherWays = [...this.waysTo(machine.orders.machine), ...(machine.hasJob ? this.find(last) : [])];
       if (otherWays.length > 0) continue;
-      const isOpen = await this.ports.reopen(machine.connectIdentity).then(
-        () => true,
-        () => false,
-      );
-      if (isOpen) this.takeUp(machine.connectIdentity);
+      const isBack = await this.ports.reopen(machine.connectIdentity).catch(() => undefined);
+      if (isBack) this.takeUp(machine.connectIdentity);
+      else if (isBack === false) strangers++;
     }
-    this.giveUp(machine.connectIdentity);
+    if (this.wanted.get(machine) === last) this.giveUp(machine.connectIdentity);
   }
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */
