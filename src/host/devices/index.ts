@@ -70,11 +70,13 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
   const close = (id: string) => (isIP(id) ? netManager.closeById(id) : serial.closeById(id));
+  /** A job that goes line by line would stand still with its beam on. */
+  const rests = (id: string) => steering.rests(id) && !serial.isBusy(id);
   // Other programs may want the port. A machine at work stays connected, so that it can be stopped.
   const tidying = setInterval(() => {
     const open = [...serial.items, ...netManager.items].map(({ connectIdentity }) => connectIdentity);
     for (const id of speakers.findUnused(open))
-      if (steering.rests(id)) close(id).catch((error: unknown) => console.error('=> unused connection', id, error));
+      if (rests(id)) close(id).catch((error: unknown) => console.error('=> unused connection', id, error));
   }, KEPT).unref();
   migrateUsedDevices();
   let stopUsbDetection = () => {};
@@ -130,7 +132,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     [DeviceChannel.CLOSE_CONNECT]: async (context, id, isGivenUp) => {
       speakers.leave(id, context);
       // Another project speaks with it, or it works, and has to be stoppable.
-      if (isGivenUp && (speakers.isAnyLeft(id) || !steering.rests(id))) return;
+      if (isGivenUp && (speakers.isAnyLeft(id) || !rests(id))) return;
       // A job goes on, and its list follows it; nobody would stop this.
       await steering.endFraming(id);
       await close(id);

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { COMMAND, OK } from '@/protocol/machine-commands';
 import { NetworkSide, SerialSide, SimulatedMachine } from '../../../simulator/machine';
 import { dataPath, setDataFolder } from '../files/data-paths';
@@ -113,4 +113,24 @@ it('steers a machine in the network that works since before the start, though no
     await side.close();
     removeProcesses();
   }
+});
+
+it('keeps the port through which a job goes line by line, though its page has gone', async () => {
+  const page = new HeardViews();
+  await connect(page);
+  writeFileSync(dataPath('job.gcode'), 'M3S500\nG1X100F60\nG1X0F60\n');
+  const params = { type: 'lines', name: 'job.gcode' };
+  const sent = handlers
+    .PORT_API_CALL(page.context, {
+      connectIdentity: cable.path,
+      apiName: 'uploadFile',
+      params,
+    })
+    .catch(() => {});
+  await vi.waitFor(() => expect(machine.streamed).toHaveLength(3));
+  page.leave();
+  await aWhile();
+  expect(cable.isOpen).toBe(true);
+  await end();
+  await sent;
 });
