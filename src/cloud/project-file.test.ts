@@ -54,7 +54,8 @@ const plan = {
   version: '2.5.0',
   created: 5,
   later: { kept: true },
-  cover: `data:image/png;base64,${btoa('cover')}`,
+  cover:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABAQAAAAA3bvkkAAAACklEQVR42mNgAAAAAgAB5Sfe/AAAAABJRU5ErkJggg==',
   device: { id: 'F1', power: 10, data: new Map([['c1', parameters]]), materialList: [{ id: 3 }], materialTypeList: [] },
 };
 const file = new File([stringifyObject(plan)], 'Plan.kvx');

@@ -1,5 +1,6 @@
 import { isLost, untilAnswered } from '@/platform/services/request';
 import { basename, readFileToJson, type FileSource } from '@/platform/files/read-file';
+import { isSmallPicture } from '@/platform/files/small-picture';
 import { checkCanvases } from '@/project/document/check-canvases';
 import { unknownMembers } from '@/project/document/opened-document';
 import type { ProjectDocument } from '@/project/document/project-document';
@@ -27,7 +28,8 @@ async function readDocument(file: FileSource): Promise<ProjectDocument> {
 }
 
 async function sendCover(cover: unknown, account: Account) {
-  if (typeof cover !== 'string' || !cover.startsWith('data:')) return { coverImage: '', coverImageSize: 0 };
+  // My Space shows it on each of the user's computers.
+  if (!isSmallPicture(cover)) return { coverImage: '', coverImageSize: 0 };
   const file = CloudStaticUploader.base64ToFile(cover);
   const uploader = new CloudStaticUploader(account.uid);
   const access = await getAccess(account);

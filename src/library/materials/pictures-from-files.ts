@@ -1,3 +1,4 @@
+import { isSmallPicture } from '@/platform/files/small-picture';
 import { getServiceSettings } from '@/platform/services/service-settings';
 import type { Material } from '@/protocol/materials';
 
@@ -24,7 +25,7 @@ function trustedOrigins(known: readonly Material[]): Set<string> {
 export function withoutForeignPictures(materials: readonly Material[], known: readonly Material[]): Material[] {
   const trusted = trustedOrigins(known);
   const isKept = (address: unknown) =>
-    typeof address === 'string' && (address.startsWith('data:image/') || trusted.has(originOf(address)));
+    isSmallPicture(address) || (typeof address === 'string' && trusted.has(originOf(address)));
   const clean = (name: string, value: unknown) => {
     if (!/im(age|g)s?$/i.test(name)) return value;
     if (Array.isArray(value)) return value.filter(isKept);

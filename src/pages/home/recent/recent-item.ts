@@ -1,3 +1,4 @@
+import { isSmallPicture } from '@/platform/files/small-picture';
 import type { RecentProject } from '@/platform/recent-projects';
 import { languageTag } from '@/protocol/languages';
 
@@ -14,7 +15,7 @@ export interface RecentItem {
 
 /** It comes with a file, from whomever: an address in it would be told each time that the page is shown. */
 const coverOf = ({ thumbnail }: RecentProject): string | undefined =>
-  /^data:image\//.test(thumbnail) ? thumbnail : undefined;
+  isSmallPicture(thumbnail) ? thumbnail : undefined;
 
 /** The latest first. */
 export const toRecentItems = (projects: RecentProject[]): RecentItem[] =>
