@@ -4,7 +4,7 @@ import type { Material } from '@/protocol/materials';
 import { FileType } from '@/protocol/view-events';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
-import type { DeviceBlock } from '../document/project-document';
+import { type DeviceBlock, MOST_CANVASES } from '../document/project-document';
 import type { DeviceExtension } from '../device-extension';
 import { byLastUse } from '../last-used';
 import { neighbours, type UsedDevice } from '../neighbours';
@@ -25,7 +25,9 @@ interface StoredSettings {
   type: FileType;
 }
 
-const materialsOf = ({ materialList }: DeviceBlock) => (materialList ?? []) as Material[];
+/** One for each canvas at most: they join the user's list, and thousands of them would stay there for good. */
+const materialsOf = ({ materialList }: DeviceBlock) =>
+  (Array.isArray(materialList) ? materialList.slice(0, MOST_CANVASES) : []) as Material[];
 
 /** Brings back the machine that the project is for, with its settings. */
 export async function loadMachine(
