@@ -198,6 +198,7 @@ describe('content from outside', () => {
     expect(readContentRecord('hello')).toBeUndefined();
     const data = [
       { id: 'remote', type: 'BITMAP', base64: 'https://tracker.example/x.png' },
+      { id: 'drawing', type: 'BITMAP', base64: 'data:image/svg+xml;base64,PHN2Zy8+' },
       { id: 'own', type: 'RECT', x: '5', width: 'wide', currentUrl: '//tracker.example' },
       'nonsense',
     ];

@@ -26,14 +26,15 @@ export interface ContentRecord {
   [key: string]: unknown;
 }
 
-const REMOTE = /^\s*(?:[a-z][a-z\d+.-]*:)?\/\//i;
+/** An address elsewhere, or a drawing: a few lines of one can keep the page busy for ever. */
+const NO_PICTURE = /^\s*(?:(?:[a-z][a-z\d+.-]*:)?\/\/|data:image\/svg)/i;
 const PICTURE_MEMBERS = ['base64', 'currentUrl', 'url', 'src', 'originBase64'];
 
-/** Any page can write our paragraph: a pasted picture must bring its data and never makes us fetch an address. */
+/** Any page can write our paragraph: a pasted picture must bring its pixels and never makes us fetch an address. */
 function dropRemotePictures(record: ElementRecord): boolean {
   for (const key of PICTURE_MEMBERS) {
     const value = record[key];
-    if (typeof value !== 'string' || !REMOTE.test(value)) continue;
+    if (typeof value !== 'string' || !NO_PICTURE.test(value)) continue;
     if (key === 'base64') return false;
     delete record[key];
   }

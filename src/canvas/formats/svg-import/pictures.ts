@@ -5,6 +5,7 @@ import { rasterizeSvg } from '../../model/images';
 import { getSvgLength } from '../../model/shapes/svg-lengths';
 import { createSurface } from '../../model/surface';
 import { parseSvg } from './clean-svg';
+import { expandUses } from './expand-uses';
 
 const DOTS_PER_MM = 300 / 25.4;
 const MOST_PIXELS = 16e6;
@@ -45,6 +46,8 @@ async function fade(address: string, opacity: number): Promise<string> {
 async function drawDrawing(address: string, image: SVGImageElement, scale: number): Promise<string | undefined> {
   const drawing = parseSvg(await (await fetch(address)).text());
   if (!drawing) return undefined;
+  // The browser would follow some lines that name one another for hours.
+  expandUses(drawing);
   const frame = { width: getSvgLength(image, 'width') || 300, height: getSvgLength(image, 'height') || 150 };
   const read = (name: 'width' | 'height') => {
     const text = drawing.getAttribute(name) ?? '';
