@@ -74,6 +74,29 @@ it('exports a picture as it will be seen, though it is still on its way', async 
   expect(seen).toEqual([245, 235, 225, 255]);
 });
 
+it('gives no job a large picture that couldn’t be adjusted, and tries again for the next one', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    const base64 = halfPicture('rgb(10, 20, 31)', 1000, 800);
+    const { Worker: Works } = window;
+    let failures = 0;
+    window.Worker = function Fails() {
+      failures++;
+      throw new Error('There is no memory.');
+    } as never;
+    canvas.importDisplayJSON([{ type: 'BITMAP', base64, originWidth: 1000, originHeight: 800, colorInverted: true }]);
+    const take = () =>
+      canvas.getCanvasData({ excludeOutSide: false }).then(
+        ([{ imgData }]) => imgData![0],
+        error => String(error),
+      );
+    const first = await take();
+    window.Worker = Works;
+    return [first, failures > 1, await take()];
+  });
+  expect(seen).toEqual([expect.stringContaining('adjusted'), true, 245]);
+});
+
 it('takes all of a job at one moment, whatever is moved or deleted while its pictures are written', async () => {
   const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
     const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });

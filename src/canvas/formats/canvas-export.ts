@@ -7,7 +7,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { CANVAS_DATA_DEFAULTS } from '../defaults';
 import { getMatrixWithin, isMirrored } from '../model/element-transform';
-import { untilReady } from '../model/element-utilities';
+import { insistOnAdjusted, untilReady } from '../model/element-utilities';
 import type { ElementRecord } from '../model/record';
 import type { ElementQuery } from '../q-canvas/display-layer';
 import type { QCanvas } from '../q-canvas/q-canvas';
@@ -93,6 +93,7 @@ export class CanvasExportMixin {
     });
     if (options.clearSelected) this.clearSelected();
     await untilReady(elements);
+    if (options.imageData) insistOnAdjusted(elements);
     // Photographs take their time, in which somebody may go on drawing: what is cut mustn't leave what was engraved before.
     const taken = elements.flatMap(element => this.takeData(options, element) ?? []);
     const items: CanvasDataItem[] = [];

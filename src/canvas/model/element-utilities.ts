@@ -5,6 +5,11 @@ export async function untilReady(elements: readonly CanvasElement[]): Promise<vo
   await Promise.all(elements.map(element => element.whenReady?.()));
 }
 
+/** Before something is burnt or printed: a photograph that lacks its adjustments would come out as nobody wants it. */
+export function insistOnAdjusted(elements: readonly CanvasElement[]): void {
+  if (elements.some(({ isAdjusted }) => isAdjusted === false)) throw new Error('A picture could not be adjusted.');
+}
+
 export interface TypeFilter {
   include?: readonly string[];
   exclude?: readonly string[];

@@ -286,6 +286,11 @@ export function ElementOf<Base extends NodeClass>(Base: Base) {
     /** Settles when the element shows what its record says: pictures load, and texts are welded, beside the page. */
     async whenReady(): Promise<void> {}
 
+    /** Whether it shows then what its record says. */
+    get isAdjusted(): boolean {
+      return true;
+    }
+
     /** Kinds that have to compute something before an export wait for it here. */
     async asyncRenderComputeTask(): Promise<void> {}
 

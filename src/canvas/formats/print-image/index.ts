@@ -1,6 +1,7 @@
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
 import { getAlignOffset, getDisplayGroupRects, qCanvasShotObject } from '../../model/element-set';
+import { insistOnAdjusted } from '../../model/element-utilities';
 import { imageToSurface } from '../../model/surface';
 import type { QCanvas } from '../../q-canvas/q-canvas';
 import type { Shot } from '../canvas-shots';
@@ -75,6 +76,7 @@ export async function exportPrintImg(canvas: QCanvas, options: PrintImageOptions
   const { query = 'all', objShot, mirrorFlip = '', trimSpace, colorBar, binaryImg } = options;
   const shot = await timed('shot', () => qCanvasShotObject(canvas, query, objShot));
   if (!shot) return null;
+  insistOnAdjusted(canvas.getViewportDisplayObjects(query));
   const { x, y, width, height, scaleNum } = shot;
   const contentRect = { x, y, width, height };
   const offset = findOffset(contentRect, options);

@@ -22,6 +22,8 @@ import {
 
 /** Milliseconds without a change, after which the whole picture is worked on. */
 const REST = 150;
+/** A worker may lack memory that is there a moment later. */
+const TRIES = 3;
 
 export type LoadedPicture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
@@ -82,6 +84,8 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
   #effects: EffectStep[] = [];
   #tried: TriedEffects | undefined;
   #wanted: EffectStep[] | null = null;
+  /** Steps that couldn't be done: what is shown lacks them. */
+  #missing: EffectStep[] | null = null;
   #stopProcessing: (() => void) | undefined;
   protected processing: Promise<void> | undefined;
 
@@ -256,19 +260,35 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
     } else {
       const known = findResult(this.originText, all);
       if (known) return this.#show(known);
-      this.#want(all);
-      this.processing ??= this.#processLatest().finally(() => (this.processing = undefined));
+      this.#process(all);
     }
+  }
+
+  #process(steps: EffectStep[]): void {
+    this.#want(steps);
+    this.processing ??= this.#processLatest().finally(() => (this.processing = undefined));
+  }
+
+  /** Settles when nothing is on its way any more. What couldn't be done is tried again for whoever waits. */
+  protected async untilAdjusted(): Promise<void> {
+    if (this.#missing && !this.processing) this.#process(this.#missing);
+    await this.processing;
+  }
+
+  override get isAdjusted(): boolean {
+    return !this.#missing;
   }
 
   /** Nobody waits for the steps before these any more. */
   #want(steps: EffectStep[] | null): void {
     this.#wanted = steps;
+    this.#missing = null;
     this.#stopProcessing?.();
     this.#stopProcessing = undefined;
   }
 
   async #processLatest(): Promise<void> {
+    let failures = 0;
     while (this.#wanted && this.source) {
       const steps = this.#wanted;
       const source = this.source;
@@ -294,7 +314,10 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
       } catch (error) {
         if (this.#wanted !== steps) continue;
         console.error('The picture could not be adjusted:', error);
+        await new Promise(done => setTimeout(done, REST));
+        if (++failures < TRIES || this.#wanted !== steps) continue;
         this.#wanted = null;
+        this.#missing = steps;
       }
     }
   }

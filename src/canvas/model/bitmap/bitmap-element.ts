@@ -446,7 +446,7 @@ export class BitmapElement extends AdjustedPicture {
 
   override async whenReady(): Promise<void> {
     await this.ready;
-    await this.processing;
+    await this.untilAdjusted();
     // Fill and stroke lie along the outline, which is traced beside the page.
     const isTraced = this.outlinePath !== undefined && !this.#outlining;
     if (this.canRenderStrokeDisplay() && !isTraced) await this.prepareOutlinePath();
