@@ -9,6 +9,8 @@ beforeAll(async () => {
 afterAll(() => opened?.close());
 
 interface Printed {
+  /** Pixels a millimetre. */
+  scale: number;
   rect: number[];
   inner: number[];
   /** Colours down the middle of each millimetre, at the left edge, in the middle and at the right edge. */
@@ -16,8 +18,8 @@ interface Printed {
   binary: string[][];
 }
 
-const print = (shapes: object[], options: PrintImageOptions = {}) =>
-  opened.page.evaluate(`printImage(${JSON.stringify(shapes)}, ${JSON.stringify(options)})`) as Promise<Printed>;
+const print = (shapes: object[], options: PrintImageOptions = {}, y?: number) =>
+  opened.page.evaluate(`printImage(${JSON.stringify(shapes)}, ${JSON.stringify(options)}, ${y})`) as Promise<Printed>;
 
 /** "red 10, - 40" for ten red millimetres above forty empty ones. */
 const runs = (column: string[]) => {
@@ -79,6 +81,19 @@ it('lays a picture’s own ink exactly under it, and everything else as a whole'
   await expect(print([{ ...box('red', 20), inkAddress: 'https://example.com/ink' }], { binaryImg })).rejects.toThrow(
     'can’t be loaded from elsewhere',
   );
+});
+
+it('keeps the ink under its picture, though somebody moves that at this moment', async () => {
+  const binaryImg = { enabled: true, bitmapAreaType: 'spot-W1' } as const;
+  const { rect, binary } = await print([{ ...box('red', 20, 20), ink: [0, 255] }], { binaryImg }, 60);
+  expect(rect).toEqual([30, 60, 20, 20]);
+  expect(runs(binary[1])).toBe('black 10, white 10');
+});
+
+it('prints a whole film as finely as a small picture', async () => {
+  const shapes = [box('red', 0), box('blue', 390)];
+  const { scale, columns } = await print(shapes, { objShot: { scaleNum: 12, isLarge: true } });
+  expect([scale, runs(columns[1])]).toEqual([12, 'red 10, - 380, blue 10']);
 });
 
 it('lays white under the line around a picture with its own ink, and no more than once under anything else', async () => {

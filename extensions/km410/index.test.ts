@@ -94,6 +94,35 @@ it('withdraws a print that was called off as the printer was asked to take it, t
   expect(commands.slice(-1)).toEqual(['withdraw "new"']);
 });
 
+it('leaves the print that is being built alone while another drawing is exported', async () => {
+  const drawn = { x: 1, y: 0, width: 9, height: 9 };
+  const surface = { toDataURL: () => 'data:,drawn' };
+  const exportPrintImg = async () => ({ ...drawn, canvas: surface, binaryCanvas: surface });
+  const built: { inputDir: string; area: object }[] = [];
+  const emptied: string[] = [];
+  const { deviceContext, appContext } = contexts;
+  const inkJetMdb = async (request: (typeof built)[number]) => {
+    built.push(request);
+    return { code: 0 };
+  };
+  const fs = { ...deviceContext.fs, emptyDirSync: (path: string) => emptied.push(path) };
+  const fileHelper = { ...deviceContext.fileHelper, exactWriteFile: async () => {} };
+  const editorStore = { canvas: { getInteractiveElements: () => [], exportPrintImg } };
+  const { Ext: Printer } = await import('.');
+  const ext = new Printer({
+    appContext: { ...appContext, editorStore },
+    deviceContext: { ...deviceContext, fs, fileHelper, kvq: { inkJetMdb, killSomeWorker: async () => {} } },
+  } as unknown as Contexts);
+  Object.assign(ext, { dataSource: { currentDeviceModeData: { frameWidth: 356, frameHeight: 460 } } });
+  await ext.parseData({ isWalkBorder: false });
+  drawn.x = 2;
+  await ext.parseData({ isWalkBorder: false, isExportGcode: true });
+  for (const isExportGcode of [false, true]) await ext.gcodeBuilder.processGcode({ isExportGcode });
+  expect(built.map(({ area }) => area)).toEqual([1, 2].map(x => ({ ...drawn, x })));
+  expect(new Set(emptied).size).toBe(2);
+  expect(emptied.map(path => built.findIndex(({ inputDir }) => path.endsWith(inputDir)))).toEqual([0, 1]);
+});
+
 it('says why it takes no print when it was lost in the middle of one', async () => {
   says('START_PROCESS', 'first');
   printer.connected = false;

@@ -1,4 +1,5 @@
 import { markRaw, ref, shallowRef } from 'vue';
+import type { RectangleLike } from '@/geometry/rectangle';
 import type { BuildResult, DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
 import {
@@ -27,8 +28,10 @@ const { area, acceleration, travelSpeed } = MACHINE_LIMITS.KM410;
 const RESOLUTION = 12;
 /** Millimetres. A picture that was fitted to the film may reach beyond it by less than a number can tell. */
 const ROUNDING = 0.01;
-/** Below the folder of the view's temporary job. */
-const [PICTURES, OUTPUT] = ['originalData/', 'print/'];
+/** Below the folder of the view's temporary job: the next print, and apart from that what is exported. */
+const [PRINT, EXPORT] = ['originalData/', 'exportData/'];
+/** Below either. */
+const OUTPUT = 'print/';
 /** Below the data folder. */
 const pictureOf = (job: string) => `task/${job}/print.png`;
 
@@ -105,7 +108,8 @@ export class Ext extends extensionOf(printer) {
   private readonly list = new PrintList(this.contexts);
   /** Prints of this page that wait for their turn. */
   private readonly waiting = new Map<string, Sent>();
-  private place = { x: 0, y: 0, width: 0, height: 0 };
+  /** What was prepared, by its folder. */
+  private readonly prints: Record<string, { place: RectangleLike; values: Values }> = {};
 
   constructor(...contexts: ConstructorParameters<ReturnType<typeof extensionOf>>) {
     super(...contexts);
@@ -300,17 +304,17 @@ export class Ext extends extensionOf(printer) {
     await this.processing.setProcessingVisible({ visible: true, enableDataSource: true });
   }
 
-  override parseData(): Promise<void> {
-    return this.preparePrint();
+  override parseData({ isExportGcode }: Parameters<DeviceExtension['parseData']>[0]): Promise<void> {
+    return this.preparePrint(undefined, false, isExportGcode ? EXPORT : PRINT);
   }
 
-  private async preparePrint(ids?: string[], canMove = false): Promise<void> {
+  private async preparePrint(ids?: string[], canMove = false, kind = PRINT): Promise<void> {
     const { fileHelper, fs, kvq, appDataPath } = this.contexts.deviceContext;
     const canvas = this.contexts.appContext.editorStore.canvas!;
-    const values: Values = this.dataSource.currentDeviceModeData;
+    const values: Values = { ...this.dataSource.currentDeviceModeData };
     const image = await canvas.exportPrintImg({
       query: canvas.getInteractiveElements({ ids, excludeHidden: true }).map(({ id }) => id),
-      objShot: { scaleNum: RESOLUTION },
+      objShot: { scaleNum: RESOLUTION, isLarge: true },
       binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
     });
     if (!image?.binaryCanvas) throw new JobRefused('ext.nothing_to_process');
@@ -320,16 +324,19 @@ export class Ext extends extensionOf(printer) {
     const y = canMove ? bringWithin(image.y, height, frameHeight) : image.y;
     const beyond = Math.max(-x, -y, x + width - frameWidth, y + height - frameHeight);
     if (beyond > ROUNDING) throw new JobRefused('v2_2.objects_outside_processing');
-    this.place = { x, y, width, height };
-    const root = `${appDataPath}/${this.jobFolder}`;
-    // An export may still read what is written anew here.
-    await kvq.killSomeWorker(['inkJetMbdSync']);
+    const folder = this.taskManager.tempTask.gcodeRoot + kind;
+    const root = `${appDataPath}/${folder}`;
+    // One that was left may still be built of what is written anew here.
+    await kvq.killSomeWorker([folder + OUTPUT]);
     await fs.ensureDir(root);
     fs.emptyDirSync(root);
-    this.picture.value = image.canvas.toDataURL('image/png');
-    await fileHelper.writeData(`${this.jobFolder}colour.png`, this.picture.value);
-    await fileHelper.writeData(`${this.jobFolder}white.png`, image.binaryCanvas.toDataURL('image/png'));
-    await fileHelper.exactWriteFile(`${this.jobFolder}manifest.json`, JSON.stringify({ processingData: values }));
+    const picture = image.canvas.toDataURL('image/png');
+    await fileHelper.writeData(`${folder}colour.png`, picture);
+    await fileHelper.writeData(`${folder}white.png`, image.binaryCanvas.toDataURL('image/png'));
+    await fileHelper.exactWriteFile(`${folder}manifest.json`, JSON.stringify({ processingData: values }));
+    this.prints[kind] = { place: { x, y, width, height }, values };
+    if (kind === EXPORT) return;
+    this.picture.value = picture;
     this.dataParser = {
       processingModeData: values,
       processingParams: [{ processingType: APPAREL_PRINT }],
@@ -342,12 +349,14 @@ export class Ext extends extensionOf(printer) {
     processGcode: async ({ isExportGcode }): Promise<BuildResult> => {
       const { kvq, fs, appDataPath } = this.contexts.deviceContext;
       const { tempTask } = this.taskManager;
-      const values: Values = this.dataParser!.processingModeData;
+      const kind = isExportGcode ? EXPORT : PRINT;
+      const { place, values } = this.prints[kind];
+      const folder = tempTask.gcodeRoot + kind;
       const [along = 720, across = 1200, passes = 8] = String(values.dpiAndPassNum).split('_').map(Number);
       const result = await kvq.inkJetMdb({
-        inputDir: tempTask.gcodeRoot + PICTURES,
-        outputDir: tempTask.gcodeRoot + OUTPUT,
-        area: this.place,
+        inputDir: folder,
+        outputDir: folder + OUTPUT,
+        area: place,
         passes,
         speed: travelSpeed * 60,
         dpi: [along, across],
@@ -360,7 +369,9 @@ export class Ext extends extensionOf(printer) {
         else if (isExportGcode) this.warn('device.job.not_built');
         return { code: -1, msg: result.msg };
       }
-      await fs.copyFile(`${appDataPath}/${tempTask.gcodeRoot}${OUTPUT}print.gcode`, tempTask.gcodePath);
+      const outputFile = `${appDataPath}/${folder}${OUTPUT}print.gcode`;
+      if (isExportGcode) return { code: 0, outputFile, fileSize: result.fileSize, snapShotScale: 4 };
+      await fs.copyFile(outputFile, tempTask.gcodePath);
       this.result = result;
       return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize, snapShotScale: 4 };
     },

@@ -102,7 +102,8 @@ export const nativeModule: NativeModule = {
   inkJetMdb: async params => {
     const [inputDir, outputDir] = [dataPath(params.inputDir), dataPath(params.outputDir)];
     await host.emptyFolder(outputDir);
-    return call('kvqHandle', { action: 'inkJetMbdSync', payload: { ...params, inputDir, outputDir } });
+    const payload = { ...params, inputDir, outputDir };
+    return call('kvqHandle', { action: 'inkJetMbdSync', payload }, params.outputDir);
   },
   kerf: async ({ kerfData, dstDir }) => call('kerf', { data: kerfData, dstDir: dataPath(dstDir) }),
   sliceImage: async (sliceNumber, inputPath, outputPath, fileName) =>

@@ -69,14 +69,23 @@ function readColumns(canvas: HTMLCanvasElement, scale: number): string[][] {
 
 const renderer = await CanvasRenderer.create({ resolution: 1 });
 
-async function printImage(shapes: Shape[], options: PrintImageOptions) {
+/** `y`: where all are moved to as soon as their colours are taken. */
+async function printImage(shapes: Shape[], options: PrintImageOptions, y?: number) {
   const { canvas } = openCanvas({ renderer });
   canvas.configManager.displayConfig = { viewType: DISPLAY_VIEW_TYPE.PRINT, enableShowFill: true };
   canvas.importDisplayJSON(shapes.map(toRecord), { needRecord: false });
   if (shapes[0].isGroup) canvas.createGroup(canvas.getViewportDisplayObjects('all'), false, false);
+  const take = canvas.getSpecifiedDisplaysShotById;
+  canvas.getSpecifiedDisplaysShotById = async given => {
+    const shot = await take.call(canvas, given);
+    canvas.getSpecifiedDisplaysShotById = take;
+    if (y !== undefined) canvas.updateDisplayObjectsAttributes({ y }, { displayObjectsQuery: 'all' });
+    return shot;
+  };
   const { canvas: image, binaryCanvas, minContentRect, shotRes, ...rect } = (await canvas.exportPrintImg(options))!;
   const rounded = ({ x, y, width, height }: typeof rect) => [x, y, width, height].map(Math.round);
   return {
+    scale: shotRes.scaleNum,
     rect: rounded(rect),
     inner: rounded(minContentRect),
     columns: readColumns(image, shotRes.scaleNum),

@@ -7,7 +7,7 @@ import type { ElementRecord } from '../model/record';
 import type { ElementQuery } from '../q-canvas/display-layer';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import { SceneNode } from '../scene';
-import { pictureOf } from './element-picture';
+import { fitResolution, largestSide, pictureOf } from './element-picture';
 import { generateSvg } from './svg';
 
 export interface ShotOptions {
@@ -26,6 +26,8 @@ export interface ShotOptions {
   /** Pixels a millimetre. */
   scaleNum?: number;
   tintColor?: string;
+  /** It may have as many pixels as a photograph. */
+  isLarge?: boolean;
   /** Shapes thinner than a pixel show all the same. */
   ensureOnePxWidth?: boolean;
   /** Of bitmaps only the fill and line that the print view lays over them. */
@@ -69,7 +71,7 @@ export class CanvasShotsMixin {
     elements.sort((one, other) => (key(one) - key(other)) * direction);
     const bounds = options.withStroke ? this.getStrokeBoundsOf(elements) : this.getDisplaysBounds(elements);
     const wanted = targetSize ? integerFitScale(bounds, targetSize) : (options.scaleNum ?? DEFAULT_SHOT_SCALE);
-    const scaleNum = this.fitResolution(bounds, wanted);
+    const scaleNum = fitResolution(bounds, wanted, largestSide(this, options.isLarge));
     const { x, y, width, height } = bounds;
     const output = SVG_MODES[options.mode ?? ''];
     if (output) {
@@ -92,6 +94,7 @@ export class CanvasShotsMixin {
       flipX: options.flipEach?.includes('x'),
       flipY: options.flipEach?.includes('y'),
       ensureOnePxWidth: options.ensureOnePxWidth,
+      isLarge: options.isLarge,
       onlyPaint: options.onlyPaint,
     });
     return { canvas, x, y, width, height, oWidth: canvas.width, oHeight: canvas.height, scaleNum };

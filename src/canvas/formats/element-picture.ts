@@ -27,6 +27,8 @@ export interface PictureOptions {
   attributes?: ElementRecord;
   flipX?: boolean;
   flipY?: boolean;
+  /** It may have as many pixels as a photograph. */
+  isLarge?: boolean;
   /** Thin shapes get a line of one pixel, so that none of them is lost. */
   ensureOnePxWidth?: boolean;
   /** Of bitmaps the pixels alone, without the fill and line that the print view lays over them. */
@@ -46,6 +48,10 @@ export function fitResolution(
   if (!(size.width > maxSide || size.height > maxSide)) return wanted;
   const fitted = fitSizeTo(size, { width: maxSide, height: maxSide });
   return Math.min(fitted.width / width, fitted.height / height);
+}
+
+export function largestSide({ contextInfo }: QCanvas, isLarge = false): number | undefined {
+  return contextInfo?.bitmapMaxSize ?? (isLarge ? Math.min(LARGEST_PHOTO, getMaxTextureSize()) : undefined);
 }
 
 /**
@@ -96,10 +102,9 @@ export class ElementCopies {
       if (onlyPaint && copy instanceof SpriteNode) removePixels(copy);
       if (ensureOnePxWidth) for (const shape of [copy, ...copy.children]) if (shape instanceof QGraphic) outline(shape);
     }
-    const { bitmapMaxSize } = canvas.contextInfo ?? {};
     const isOriginal = resolution === 'original';
     const wanted = isOriginal ? this.#finest || 1 : resolution;
-    const maxSide = isOriginal ? (bitmapMaxSize ?? Math.min(LARGEST_PHOTO, getMaxTextureSize())) : bitmapMaxSize;
+    const maxSide = largestSide(canvas, isOriginal || options.isLarge);
     await canvas.app.renderer?.untilBack?.();
     if (!isOriginal) await canvas.app.renderer?.ready?.(this.#holder);
     return canvas.app.extract(this.#holder, { region, resolution: fitResolution(region, wanted, maxSide) });

@@ -18,7 +18,8 @@ const attributesOf = (payload: object = {}) =>
 export type Asker = Pick<RequestContext, 'viewId' | 'onGone'>;
 
 interface Running {
-  key: string;
+  /** By which it can be stopped. */
+  keys: (string | undefined)[];
   asker?: Asker;
 }
 
@@ -37,7 +38,7 @@ export class Computations {
   async run(request: ComputationRequest, asker?: Asker): Promise<unknown> {
     const { id, method, payload } = request;
     const worker = new ComputationWorker('kvq-worker', this.moduleFile);
-    this.all.set(worker, { key: payload?.action ?? id, asker });
+    this.all.set(worker, { keys: [payload?.action, id], asker });
     if (asker) this.watch(asker);
     const span = this.trace(method, payload);
     try {
@@ -61,7 +62,7 @@ export class Computations {
   kill(keys?: string[], viewId?: string): void {
     console.log('=> kvq rpc kill', keys);
     const own = [...this.all].filter(([, running]) => running.asker?.viewId === viewId);
-    const chosen = keys ? [keys].flat().map(key => own.findLast(([, running]) => running.key === key)) : own;
+    const chosen = keys ? [keys].flat().map(key => own.findLast(([, running]) => running.keys.includes(key))) : own;
     for (const entry of chosen) entry?.[0].destroy();
   }
 
@@ -109,7 +110,7 @@ export class Computations {
   /** The mock-up's pictures; a failure answers nothing, and callers go on without them. */
   async mockup(payload: Record<string, unknown>): Promise<unknown> {
     const worker = new ComputationWorker('kvq-worker', this.moduleFile);
-    this.all.set(worker, { key: '' });
+    this.all.set(worker, { keys: [] });
     try {
       return await worker.request({ id: '', method: 'execMockupImgProcessing', payload });
     } catch (error) {

@@ -1,7 +1,9 @@
+import { isEqual } from 'lodash-es';
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
 import { getAlignOffset, getDisplayGroupRects, qCanvasShotObject } from '../../model/element-set';
-import { insistOnAdjusted } from '../../model/element-utilities';
+import { getMatrixWithin } from '../../model/element-transform';
+import { insistOnAdjusted, untilReady } from '../../model/element-utilities';
 import { imageToSurface } from '../../model/surface';
 import type { QCanvas } from '../../q-canvas/q-canvas';
 import type { Shot } from '../canvas-shots';
@@ -71,8 +73,25 @@ function findOffset(shot: RectangleLike, { alignTo, moveWholePositionTo }: Print
   return moveWholePositionTo && { x: moveWholePositionTo.x - shot.x, y: moveWholePositionTo.y - shot.y };
 }
 
-/** What a garment printer gets, and what the preview on a product shows. Nothing when there are no elements. */
+/**
+ * What a garment printer gets, and what the preview on a product shows. Nothing when there are no elements. It takes a
+ * moment: whatever is moved meanwhile would get its white ink beside its colours, so all is taken anew then.
+ */
 export async function exportPrintImg(canvas: QCanvas, options: PrintImageOptions = {}): Promise<PrintImage | null> {
+  const readPlaces = () =>
+    canvas.getViewportDisplayObjects(options.query ?? 'all').flatMap(element => {
+      const { a, b, c, d, tx, ty } = getMatrixWithin(element, canvas.viewport);
+      return [element.id, a, b, c, d, tx, ty, (element as { graphicsUpdateId?: number }).graphicsUpdateId];
+    });
+  await untilReady(canvas.getViewportDisplayObjects(options.query ?? 'all'));
+  for (;;) {
+    const before = readPlaces();
+    const image = await takePrintImage(canvas, options);
+    if (!image?.binaryCanvas || isEqual(before, readPlaces())) return image;
+  }
+}
+
+async function takePrintImage(canvas: QCanvas, options: PrintImageOptions): Promise<PrintImage | null> {
   const { query = 'all', objShot, mirrorFlip = '', trimSpace, colorBar, binaryImg } = options;
   const shot = await timed('shot', () => qCanvasShotObject(canvas, query, objShot));
   if (!shot) return null;
@@ -116,6 +135,7 @@ export async function exportPrintImg(canvas: QCanvas, options: PrintImageOptions
         shotImgScaleNum: scaleNum,
         query,
         bitmapAreaType: binaryImg.bitmapAreaType,
+        reShotOptions: { isLarge: objShot?.isLarge },
         processImgFn: async drawn => (await process(drawn, !binaryImg.excludeColorBar)).canvas,
       }),
     ));
