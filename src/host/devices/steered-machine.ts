@@ -167,6 +167,11 @@ export class SteeredMachine {
     this.catchUp(this.last);
   }
 
+  /** Whoever lets a job go on whose machine is away wants no Pause any more once that is back. */
+  forgetPause(): void {
+    if (this.missed?.name === 'pause') this.missed = undefined;
+  }
+
   lost(): void {
     clearTimeout(this.silence);
     this.last ??= this.before;

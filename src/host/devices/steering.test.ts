@@ -374,6 +374,21 @@ it('pauses a job once its machine is back', async () => {
   expect(line.state).toBe('PAUSE_PROCESS');
 });
 
+it('lets a job go on once its machine is back, for whoever has paused it there and thought better of it', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.isCut = true;
+  steering.lost(line.id);
+  const pausing = expect(order('pause')).rejects.toThrow('doesn’t answer');
+  await pass();
+  await pausing;
+  expect(await order('resume')).toBe(false);
+  line.isCut = false;
+  steering.entrust(line.id, orders);
+  await pass();
+  expect(line.state).toBe('START_PROCESS');
+});
+
 it.each([
   ['until the machine is back at another port', undefined, 'CANCEL_PROCESS'],
   ['no longer than until it is back without the job', (line: Line) => line.machine.work.end('IDLE'), 'START_PROCESS'],

@@ -175,6 +175,7 @@ export class Steering {
     const others = target.taskId && isBrake ? this.find({ taskId: target.taskId }, mayWait) : [];
     const ways = connected.length > 0 || !isBrake ? connected : [...others, ...this.find(target, mayWait, this.away)];
     const [latest] = ways;
+    if (!latest && name === 'resume') for (const lost of this.find(target, false, this.away)) lost.forgetPause();
     if (!latest?.orders[name]) return false;
     if (name === 'frame') this.frameFor(page, latest);
     // What a second connection to it still says, too. Framing bears the same name on every machine.

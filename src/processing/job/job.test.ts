@@ -245,3 +245,14 @@ it.each([
   );
   expect(deeds.join(', ')).toBe(expected);
 });
+
+it('tells a machine to go on that could not hear of the pause', async () => {
+  const goOn = vi.fn(async () => {});
+  const pause = () => Promise.reject(new Error('away'));
+  const answer = (ask: 'go on' | undefined) =>
+    cancelAfterAsking({ pause, goOn, cancel: goOn }, { status: () => 'START_PROCESS', ask: async () => ask });
+  await expect(answer(undefined)).rejects.toThrow('away');
+  expect(goOn).not.toHaveBeenCalled();
+  await answer('go on');
+  expect(goOn).toHaveBeenCalledOnce();
+});

@@ -61,6 +61,7 @@ export async function cancelAfterAsking(
     return;
   }
   const reason = await failure;
-  if (reason) throw reason as Error;
+  // Also when the machine couldn't hear of the pause: it would stand still once it is back.
   if (answer === 'go on') await goOn();
+  else if (reason) throw reason as Error;
 }
