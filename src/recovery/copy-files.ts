@@ -5,6 +5,8 @@ import { isSilence, untilBack } from '@/protocol/silent-drives';
 const ROOT = 'temp_project';
 /** How long a network drive may be away, in milliseconds. */
 const PATIENCE = 30_000;
+/** Written to see whether the drive is there. */
+const TRIAL = 'trial';
 
 const toPath = (projectId: string, name = ''): string => {
   const parts = [projectId, ...name.split('/')].filter(part => part !== '');
@@ -49,14 +51,19 @@ export const copyFiles = {
   exists: (projectId: string, name = ''): Promise<boolean> =>
     attempt('exists', () => ask(() => fileHelper.exists(copyFiles.fullPath(projectId, name))), false),
 
-  /** Fails when its drive stays away: a project that came back without it would soon be saved without it. */
+  /**
+   * Fails when its drive stays away: a project that came back without it would soon be saved without it. A drive that takes
+   * files is there, and has lost this one alone: all else must come back.
+   */
   readText: async (projectId: string, name: string): Promise<string | null> => {
+    const read = () => fileHelper.read2Str(copyFiles.fullPath(projectId, name));
     try {
-      return await untilBack(() => fileHelper.read2Str(copyFiles.fullPath(projectId, name)), PATIENCE);
+      return await untilBack(read, PATIENCE);
     } catch (error) {
       console.error('=> project copy: read', error);
-      if (isSilence(error)) throw error;
-      return null;
+      if (!isSilence(error)) return null;
+      if (!(await copyFiles.write(projectId, TRIAL, ''))) throw error;
+      return attempt('read again', read, null);
     }
   },
 

@@ -21,8 +21,15 @@ it('brings a project back with its photos once its drive is back, and not withou
 
   vi.useFakeTimers();
   read.mockRejectedValue(away);
+  const write = vi.spyOn(fileHelper, 'exactWriteFile').mockRejectedValue(away);
   const failure = expect(assembleProject(records)).rejects.toThrow('EIO');
   await vi.runAllTimersAsync();
   await failure;
+
+  // The disk is there, and has lost this photo alone.
+  write.mockRestore();
+  const rest = assembleProject(records);
+  await vi.runAllTimersAsync();
+  expect((await rest).parseData.canvas[0].displays).toHaveLength(1);
   vi.useRealTimers();
 });
