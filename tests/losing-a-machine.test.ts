@@ -56,6 +56,42 @@ it('lists a machine when it is plugged in, and brings it back when its cable was
   }
 });
 
+it('brings back a machine that was plugged in behind a dialog', async () => {
+  const cable = await new SerialSide(machine).plug();
+  try {
+    await maker!.connect('Küche');
+    await cable.unplug();
+    await hasState('is-notConnected');
+    await maker!.click('#deviceSwitch');
+    await maker!.sees('Manage devices');
+    await cable.plug();
+    // For the news of it, which finds the dialog open.
+    await new Promise(done => setTimeout(done, 2000));
+    await maker!.closeDialogs();
+    await isConnected();
+  } finally {
+    await cable.dispose();
+  }
+});
+
+it('goes on over the Wi-Fi that the machine has joined, once its cable is pulled', async () => {
+  const side = await new NetworkSide(machine, `${network}.2`).listen();
+  const cable = await new SerialSide(machine).plug();
+  try {
+    await maker!.connect('Küche');
+    await maker!.click('#btn-device-setting');
+    await maker!.click('#machine-wifi');
+    await maker!.fill('#wifi-config input[type=password]', machine.password);
+    await maker!.press('Next');
+    await maker!.press('Complete');
+    await cable.unplug();
+    const isThere = (address: string) => ext?.connected && ext.deviceInfo.connectIdentity === address;
+    await waitFor(() => maker!.project.evaluate(isThere, side.address), 'the machine in its network', PATIENCE);
+  } finally {
+    await Promise.all([side.close(), cable.dispose()]);
+  }
+});
+
 it('notices that a machine in the network has fallen silent, and brings it back', async () => {
   const side = await new NetworkSide(machine, `${network}.2`).listen();
   try {

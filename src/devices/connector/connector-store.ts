@@ -105,6 +105,11 @@ export const useConnectorStore = defineStore('connector', () => {
     },
   );
 
+  /** While a dialog was open nobody looked for the machine, which may have been plugged in meanwhile. */
+  function searchBehindDialogs(): void {
+    if (!connectVisible.value && !state.connectDeviceModalVisible.value) reconnects.tryAgainNow();
+  }
+
   return {
     ...state,
     ...connects,
@@ -127,9 +132,11 @@ export const useConnectorStore = defineStore('connector', () => {
     updateConnectVisible(visible: boolean): void {
       connectVisible.value = visible;
       void stopDiscovery();
+      searchBehindDialogs();
     },
     toggleConnectModalVisible(visible: boolean): void {
       state.connectDeviceModalVisible.value = visible;
+      searchBehindDialogs();
     },
     toggleProcessEntranceVisible(visible: boolean): void {
       state.processSettingEntranceVisible.value = visible;
