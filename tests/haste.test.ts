@@ -140,6 +140,43 @@ it('takes back a width after Tab, also when the height has followed it into the 
   await shows(WIDTH, ['50', '50']);
 });
 
+it('takes a height typed after Tab as the whole number, though it has just followed the width', async () => {
+  const height = () => maker.project.$eval('.transform-section [aria-label="H"]', field => (field as any).value);
+  await type(WIDTH, '33');
+  await maker.keys('Tab');
+  await waitFor(async () => (await height()) === '33', 'the height');
+  await maker.type('20');
+  await maker.keys('Enter');
+  await shows('.transform-section [aria-label="H"]', ['20', '50']);
+});
+
+it.each([
+  ['the materials', '#btn-material', '.material-library'],
+  ['the applications', '#externalAppList, [data-id="externalAppList"]', '.applications'],
+])('keeps %s open that a double click has opened', async (_what, button, opened) => {
+  const isOpen = () => maker.project.evaluate(selector => document.querySelector(selector) !== null, opened);
+  await maker.doubleClick(button);
+  await waitFor(isOpen, 'what it opens');
+  // Longer than any way to fade out.
+  await new Promise(done => setTimeout(done, 700));
+  expect(await isOpen()).toBe(true);
+  if (button === '#btn-material') await maker.closeDialogs();
+  else await maker.click(button);
+  await waitFor(async () => !(await isOpen()), 'its end');
+});
+
+it('keeps the selection from the keys that are pressed in a dialog below the last one', async () => {
+  await maker.click('#deviceSwitch');
+  await maker.press('Connect device');
+  await maker.sees('Ethernet');
+  await maker.click('#connect-device .kvx-modal__close');
+  const isGone = () => maker.project.evaluate(() => !document.getElementById('connect-device'));
+  await waitFor(isGone, 'the end of the upper dialog');
+  await maker.keys('Delete');
+  await maker.closeDialogs();
+  await maker.shows({ types: 'RECT RECT', selected: 1 });
+});
+
 it('keeps what is selected when Escape closes a list', async () => {
   const isOpen = () =>
     maker.project.evaluate(() =>

@@ -1,3 +1,4 @@
+export { skipSecondClick } from './double-click';
 export { createDiscreteModalApi } from './discrete-api';
 export { default as KvxModalNew } from './kvx-modal.vue';
 export { useKvxDialog, useKvxModal } from './modal-api';

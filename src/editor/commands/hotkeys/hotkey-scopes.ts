@@ -115,7 +115,9 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   const readActive = (): string => {
     if (useProjectState().projectLoading) return 'loading';
     evaluate.flush();
-    return isFading() ? getRootHotkeyScope() : active;
+    if (isFading()) return getRootHotkeyScope();
+    // Where a dialog has closed over another one, no focus has moved into that yet.
+    return active === useEditorStore().currEditorHotkeyScope && hasOpenDialog() ? SCOPE_TYPES.MODAL : active;
   };
 
   // ---- clipboard
