@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { fixTransparentPix, genCenterTrace } from '.';
+import { evenLight } from './even-light';
 import { thinStrokes } from './thin-strokes';
 import { inRandomRounds, Random } from '../../../tests/helpers/random';
 
@@ -33,6 +34,28 @@ describe('centre lines', () => {
     expect(others).toEqual([]);
     expect(line.flat().filter((_, i) => i % 2)).toSatisfy((ys: number[]) => ys.every(y => Math.abs(y - 10) <= 1));
     expect(Math.abs(line.at(-1)![6] - line[0][0])).toBeGreaterThan(42);
+  });
+
+  it('finds the pencil on ruled paper, however the light falls on it', () => {
+    const [width, height] = [400, 300];
+    const data = new Uint8ClampedArray(width * height * 4).fill(255);
+    for (let y = 0; y < height; y++)
+      for (let x = 0; x < width; x++) {
+        const paper = 235 - (x / width) * 100;
+        const mark = x >= 20 && x < 380 && Math.abs(y - 150) < 3 ? 0.5 : y % 40 < 2 ? 0.85 : 1;
+        data.fill(paper * mark, (y * width + x) * 4, (y * width + x) * 4 + 3);
+      }
+    const lines = linesOf(genCenterTrace({ data, width, height }, 100));
+    expect(lines).toHaveLength(1);
+    expect(Math.abs(lines[0].at(-1)![6] - lines[0][0][0])).toBeGreaterThan(350);
+  });
+
+  it('leaves what was drawn on white, and black areas, as they are', () => {
+    const drawn = picture(300, 200, (x, y) => x > 100 && y > 50);
+    expect(evenLight(drawn, 100)).toBe(drawn);
+    const onGray = picture(300, 200, (_, y) => y >= 140);
+    onGray.data = onGray.data.map((value, i) => (value && i % 4 < 3 ? 200 : value));
+    expect(evenLight(onGray, 100).data[(180 * 300 + 250) * 4]).toBe(0);
   });
 
   it('draws a cross as two strokes', () => {

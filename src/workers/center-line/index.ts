@@ -1,14 +1,9 @@
 import { fitCubics } from '../fit-cubics';
 import { findComponents } from './components';
+import { evenLight, type Image } from './even-light';
 import { joinLines } from './join-lines';
 import { binarise, thinStrokes } from './thin-strokes';
 import { type Line, traceLines } from './trace-lines';
-
-interface Image {
-  data: Uint8ClampedArray;
-  width: number;
-  height: number;
-}
 
 /** Shows transparent pixels as paper. */
 export function fixTransparentPix(image: Image): Image {
@@ -29,7 +24,8 @@ function writeCurves(line: Line): string {
 }
 
 /** The middle lines of a picture's dark strokes as path data. */
-export function genCenterTrace({ data, width, height }: Image, threshold = 220): string {
+export function genCenterTrace(image: Image, threshold = 220): string {
+  const { data, width, height } = evenLight(image, threshold);
   const grid = binarise(data, width, height, threshold);
   thinStrokes(grid, width, height);
   const lines = findComponents(grid, width, height).flatMap(component => traceLines(component, width));

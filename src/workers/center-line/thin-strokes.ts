@@ -1,11 +1,12 @@
+import { grayAt } from './even-light';
+
 /** A plane of one byte a pixel: 1 is a stroke, 0 the background. */
 export type Grid = Uint8Array;
 
 /** Dark pixels become strokes; transparency doesn't count. */
 export function binarise(data: ArrayLike<number>, width: number, height: number, threshold: number): Grid {
   const grid = new Uint8Array(width * height);
-  for (let p = 0, i = 0; p < grid.length; p++, i += 4)
-    if (0.3 * data[i] + 0.6 * data[i + 1] + 0.1 * data[i + 2] < threshold) grid[p] = 1;
+  for (let p = 0, i = 0; p < grid.length; p++, i += 4) if (grayAt(data, i) < threshold) grid[p] = 1;
   return grid;
 }
 
