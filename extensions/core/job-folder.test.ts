@@ -18,7 +18,11 @@ it.each([
   const picture = { id: 'photo', x: 0, y: 0, width: 10, height: 10, extraPath: 'photo.png' };
   const source = {
     contexts: { deviceContext: { fileHelper, fs, appDataPath: '' } },
-    canvas: { getInteractiveElements: () => [picture], getCanvasData: async () => [picture] },
+    canvas: {
+      finishCurMode: () => {},
+      getInteractiveElements: () => [picture],
+      getCanvasData: async () => [picture],
+    },
     records: { photo: { processingType: BITMAP_ENGRAVING, data } },
     processingModeData: {},
     types: [laserType(BITMAP_ENGRAVING, [])],
