@@ -1,4 +1,6 @@
+// @vitest-environment happy-dom
 import { expect, it } from 'vitest';
+import { createTestCanvas } from '@/canvas/q-canvas/testing/test-canvas';
 import type { JobManifest } from '@/protocol/job-manifest';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import { writeJobFolder } from './job-folder';
@@ -30,4 +32,33 @@ it.each([
   };
   await writeJobFolder(source as never, {}, false);
   expect(job!.elements[0].powerMinMaxRange).toEqual(burnt);
+});
+
+it('leads the beam to where the outline lies, though somebody moves it while a picture loads', async () => {
+  const canvas = createTestCanvas();
+  const [part] = ['a', 'b'].map(id => {
+    const customData = { leadLines: [] };
+    const record = { id, type: 'RECT', width: 10, height: 10, x: 5, y: 5, customData };
+    canvas.importDisplayJSON([record], { createNewID: false });
+    return canvas.getElementById(id)!;
+  });
+  canvas.getElementById('b')!.whenReady = async () => void part.position.set(50, 5);
+  const files: Record<string, string> = {};
+  const fileHelper = { exactWriteFile: async (path: string, text: string) => void (files[path] = text) };
+  const fs = { ensureDir: async () => {}, emptyDirSync: () => {} };
+  const { VECTOR_CUTTING } = PROCESSING_TYPE;
+  const source = {
+    contexts: { deviceContext: { fileHelper, fs, appDataPath: '' } },
+    canvas,
+    records: {},
+    recordFor: () => ({ processingType: VECTOR_CUTTING, data: {} }),
+    leadInsOf: (id: string) => [[canvas.getElementById(id)!.position.x, 5]],
+    processingModeData: {},
+    types: [laserType(VECTOR_CUTTING, [])],
+    folder: 'job/',
+  };
+  await writeJobFolder(source as never, {}, false);
+  const { elements } = JSON.parse(files['job/manifest.json']) as JobManifest;
+  expect(files['job/' + elements[0].filename]).toContain('d="M50');
+  expect(elements[0].leadIns).toEqual([[50, 5]]);
 });

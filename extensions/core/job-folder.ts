@@ -114,12 +114,15 @@ export async function writeJobFolder(
   const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
   // What is taken apart to be edited isn't among the elements.
   canvas.finishCurMode();
-  const elementsOnIt = canvas.getInteractiveElements() as { id: string; sourceId?: string }[];
+  const elementsOnIt = canvas.getInteractiveElements();
   let files = 0;
   /** Ids come from opened documents: as a file's name, one might lead elsewhere, or be another one's. */
   const newFile = (kind: 'drawing' | 'picture', ending: string) => `${kind}-${++files}.${ending}`;
-  // Taken with the outlines, which may be moved while they are written.
-  const leadIns = new Map(elementsOnIt.map(({ id }) => [id, leadInsOf?.(id)]));
+  // From here on nobody can move anything until all outlines are taken, too.
+  await Promise.all(elementsOnIt.map(element => element.whenReady?.()));
+  // A machine notes them on its elements: thousands that have nothing noted aren't asked one by one.
+  const noted = elementsOnIt.filter(({ customData }) => Object.keys(customData ?? {}).length);
+  const leadIns = new Map(noted.map(({ id }) => [id, leadInsOf?.(id)]));
   const items: CanvasDataItem[] = await canvas.getCanvasData({
     path: true,
     vectorAsNoFill: true,
