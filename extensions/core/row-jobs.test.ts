@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Contexts } from '@/devices/extension/contexts';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { RowJobs } from './row-jobs';
@@ -40,6 +40,7 @@ beforeEach(() => {
   contexts = { appContext: { batchTemplateService, canvasId: 'c' }, deviceContext } as unknown as Contexts;
   jobs = new RowJobs(contexts);
 });
+afterEach(() => jobs.follow(''));
 const prepare = (templateId: string) => jobs.prepare(jobs.describe(templateId, 'c'));
 
 const send = (id: string, { repeated, meanwhile }: { repeated?: string; meanwhile?: () => void } = {}) => {
@@ -88,11 +89,17 @@ it('prepares no piece again that is on its way to the machine', () => {
   expect(noted).toEqual(['a: first', 'b: second']);
 });
 
-it('prepares no piece for a machine that another one of the project makes or gets', () => {
+it('prepares no piece for a machine that another one of the project makes or gets', async () => {
   const other = new RowJobs(contexts);
   prepare(jobs.takeNext()!);
   send('first', { meanwhile: () => expect(other.takeNext()).toBe('b') });
   expect(other.takeNext()).toBe('b');
+  // It goes on by itself, and perhaps never comes back.
+  listed.first = PROCESSING_EVENT.DISCONNECT;
+  await other.refresh();
+  expect(other.takeNext()).toBe('b');
+  other.pass(1);
+  expect(other.takeNext()).toBe('a');
 });
 
 it('prepares no piece again while its machine is out of reach, or was when the page began', async () => {

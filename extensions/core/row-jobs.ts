@@ -101,7 +101,10 @@ export class RowJobs {
     const { rows, underWay } = this.state;
     const isSent = ({ templateId }: Row) => RowJobs.all.some(({ state }) => state.sending === templateId);
     const left = rows.filter(({ job }) => !job?.isFinished);
-    if (left.length) return left.find(row => !isSent(row) && !underWay.has(row.job?.id ?? ''));
+    const free = left.filter(row => !isSent(row) && !underWay.has(row.job?.id ?? ''));
+    // Another machine that is out of reach may still be making its piece: that one comes last.
+    const isElsewhere = ({ job }: Row) => RowJobs.all.some(({ running }) => running && running === job?.id);
+    if (left.length) return free.find(row => !isElsewhere(row)) ?? free[0];
     return rows.some(isSent) ? undefined : rows[0];
   }
   get finished(): number {
