@@ -40,6 +40,8 @@ const levels = (count: number, write: (level: number) => string) =>
 const nestedUses = svg(
   `<path id="l0" d="M0 0h9"/>${levels(12, i => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`)}</defs>`,
 );
+const pictureOf = (drawing: string) =>
+  svg(`</defs><image width="99" height="99" href="data:image/svg+xml;base64,${btoa(drawing)}"/>`);
 const nestedClips = svg(
   `<clipPath id="c0"><path d="M0 0h9v9z"/></clipPath>${levels(24, i => `<clipPath id="c${i + 1}">${`<rect width="9" height="${i + 1}" clip-path="url(#c${i})"/>`.repeat(2)}</clipPath>`)}</defs><circle r="9" clip-path="url(#c24)"/>`,
 );
@@ -84,6 +86,7 @@ const farSheet = () =>
 
 it.each<[string, string, () => string | Promise<Buffer>, string]>([
   ['references within references', 'a.svg', () => nestedUses, '1 elements'],
+  ['references within references, in a picture of the drawing', 'a.svg', () => pictureOf(nestedUses), '2 elements'],
   ['clips within clips', 'a.svg', () => nestedClips, '2 elements'],
   ['a clip of the same part again and again', 'a.svg', () => clipOfCopies, 'without clip'],
   ['thousands of clipped groups within one another', 'a.svg', () => clippedGroups, 'elements'],

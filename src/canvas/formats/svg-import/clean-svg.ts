@@ -39,7 +39,7 @@ const NOTES = /^(data-|kvx:|inkscape:|sodipodi:)/;
 const SUSPICIOUS = /(?:url|src|image|image-set|expression)\(|\\/i;
 /** No part of it can be read in two ways: else a long value that never ends would be read anew at each place in it. */
 const LOCAL_URL =
-  /url\(\s*(?:"(?:#|data:image\/)[^"'()]*"\s*|'(?:#|data:image\/)[^"'()]*'\s*|(?:#|data:image\/)[^"'()]*)\)/gi;
+  /url\(\s*(?:"(?:#|data:image\/(?!svg))[^"'()]*"\s*|'(?:#|data:image\/(?!svg))[^"'()]*'\s*|(?:#|data:image\/(?!svg))[^"'()]*)\)/gi;
 
 /** Nothing but references within the document. */
 function isLocal(value: string): boolean {

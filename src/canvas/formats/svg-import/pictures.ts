@@ -6,6 +6,7 @@ import { getSvgLength } from '../../model/shapes/svg-lengths';
 import { createSurface } from '../../model/surface';
 import { parseSvg } from './clean-svg';
 import { expandUses } from './expand-uses';
+import { addressOf } from './svg-host';
 
 const DOTS_PER_MM = 300 / 25.4;
 const MOST_PIXELS = 16e6;
@@ -21,7 +22,7 @@ export async function loadSvgPicture(
   image: SVGImageElement,
   { scale, opacity }: Look,
 ): Promise<BitmapElement | undefined> {
-  let address = (image.getAttribute('href') ?? image.getAttribute('xlink:href') ?? '').trim();
+  let address = addressOf(image);
   if (!address.startsWith('data:')) return undefined;
   if (address.startsWith('data:image/svg')) address = (await drawDrawing(address, image, scale)) ?? '';
   if (opacity < 1) address = await fade(address, opacity).catch(() => '');
