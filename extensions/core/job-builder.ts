@@ -88,8 +88,9 @@ export class JobBuilder extends ConnectedMachine {
   private workpiece(): { name: string; params: JobManifest['params']; content: Values } | undefined {
     const { mode, diameter, curve } = this.dataSource.getDeviceFormValues();
     if (mode === PROCESSING_MODE.CURVE_PROCESS && !curve) throw new JobRefused('v2_2.measure_surface_revolution');
+    // Run-ups, too, end where nobody knows any more how high it is.
     if (mode === PROCESSING_MODE.CURVE_PROCESS)
-      return { name: 'surface.json', params: { surfacePath: 'surface.json' }, content: curve };
+      return { name: 'surface.json', params: { surfacePath: 'surface.json', area: curve.area }, content: curve };
     if (mode !== PROCESSING_MODE.LASER_CYLINDER) return undefined;
     if (!(diameter > 0)) throw new JobRefused('ext.no_diameter');
     return { name: 'cylinder.json', params: { cylJsonPath: 'cylinder.json' }, content: { diameter } };

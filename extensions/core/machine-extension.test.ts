@@ -432,6 +432,38 @@ it('lets machines of one page prepare their jobs one after the other', async () 
   expect(deeds).toEqual(['begin 10', 'end 10', 'begin 20', 'end 20']);
 });
 
+it('leads the head nowhere beyond the heights that were measured, also where it only gains its speed', async () => {
+  const surface = { points: [{ x: 10, y: 10, z: 7 }], area: { x: 10, y: 10, width: 60, height: 40 } };
+  ext.deviceInfo = { snCode: 'one' };
+  await noteMeasured(surface, 'one', '');
+  const item = { id: 'a', path: 'M20 20H40V30H20Z', x: 20, y: 20, width: 20, height: 10 };
+  const canvas = { finishCurMode() {}, getInteractiveElements: () => [], getCanvasData: async () => [item] };
+  const customize = { power: 50, speed: 400 };
+  const record = {
+    processingType: 'FILL_VECTOR_ENGRAVING',
+    data: { FILL_VECTOR_ENGRAVING: { parameter: { customize } } },
+  };
+  const dataSource = {
+    canvasId: 'c',
+    currentDeviceModeData: {},
+    getDeviceFormValues: () => ({ mode: 'CURVE_PROCESS', curve: surface }),
+    currentDeviceData: { displays: new Map([['a', record]]) },
+  };
+  const written = new Map<string, string>();
+  const fileHelper = { exactWriteFile: async (path: string, text: string) => void written.set(path, text) };
+  const fs = { ensureDir: async () => {}, emptyDirSync() {} };
+  const { Ext } = await import('../marlo');
+  const machine = new Ext({
+    appContext: { ...contexts.appContext, editorStore: { canvas }, batchTemplateService: {} },
+    deviceContext: { ...contexts.deviceContext, fs, fileHelper, kvq: { killSomeWorker() {} } },
+  } as unknown as Contexts);
+  machine.deviceInfo = { snCode: 'one' };
+  Object.assign(machine, { dataSource });
+  await (machine as unknown as MachineExtension).parseData({ isWalkBorder: false });
+  const [manifest] = [...written].filter(([path]) => path.endsWith('manifest.json')).map(([, text]) => text);
+  expect(JSON.parse(manifest)).toMatchObject({ params: { area: surface.area, surfacePath: 'surface.json' } });
+});
+
 it('follows its last job again when the machine’s own button begins it anew', () => {
   const record = { taskId: '', hasGenerateTotalTime: -1 };
   const processingStore = { data: { [ext.instanceId]: record }, getCountTime: () => true };
