@@ -28,6 +28,9 @@ const loadImage = async (address: string): Promise<HTMLImageElement> => {
 export class Camera {
   /** The full path of the last picture. */
   photo = '';
+  private latest?: { img: HTMLImageElement; url: string };
+  /** Which of them a canvas shows. */
+  private readonly shown = new WeakMap<object, HTMLImageElement>();
 
   constructor(
     private readonly contexts: Contexts,
@@ -75,7 +78,29 @@ export class Camera {
     const { canvasId } = appContext;
     const path = await this.takePhoto();
     const url = deviceContext.makeFilePath(path);
-    appContext.updateBackImg({ img: await loadImage(url), url }, true, instanceId, canvasId);
+    this.latest = { img: await loadImage(url), url };
+    this.show(true, instanceId, canvasId);
+    this.bringUpToDate(instanceId);
+  }
+
+  private show(isForced: boolean, instanceId: string, canvasId: string): void {
+    const { appContext } = this.contexts;
+    const { canvas } = appContext.editorStore;
+    if (canvas && canvasId === appContext.canvasId) this.shown.set(canvas, this.latest!.img);
+    appContext.updateBackImg(this.latest!, isForced, instanceId, canvasId);
+  }
+
+  /**
+   * There is one bed. On a canvas that still showed it as it was earlier, a design would be laid on what isn't there any
+   * more.
+   */
+  bringUpToDate(instanceId: string): void {
+    const { appContext } = this.contexts;
+    const { canvas } = appContext.editorStore;
+    if (!this.latest || !canvas?.viewport.backgroundSprite || this.shown.get(canvas) === this.latest.img) return;
+    const isVisible = canvas.backgroundVisible();
+    this.show(false, instanceId, appContext.canvasId);
+    if (!isVisible) appContext.updateBackVisible(false);
   }
 
   /** A file with what is left of the sheet on the bed, as the last picture shows it unless a new one is wanted. */

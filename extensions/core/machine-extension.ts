@@ -31,6 +31,11 @@ export class MachineExtension extends JobBuilder {
 
   // ---- the camera, which sees the whole bed
 
+  override onCanvasIdUpdate(): void {
+    super.onCanvasIdUpdate();
+    this.camera.bringUpToDate(this.instanceId);
+  }
+
   getCurrentArea() {
     return { angle: 0, offsetX: 0, offsetY: 0 };
   }
