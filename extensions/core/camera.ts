@@ -103,11 +103,14 @@ export class Camera {
     if (!isVisible) appContext.updateBackVisible(false);
   }
 
-  /** A file with what is left of the sheet on the bed, as the last picture shows it unless a new one is wanted. */
+  /** A file with what is left of the sheet on the bed, as the drawing shows it unless a new picture is wanted. */
   async findFreeRegions(instanceId: string, isNew: boolean, size: { width: number; height: number }): Promise<string> {
-    if (isNew || !this.photo) await this.refreshBackground(instanceId);
-    const { fs, kvq, appDataPath } = this.contexts.deviceContext;
-    const savepath = `${FOLDER}/free.json`;
+    const { appContext, deviceContext } = this.contexts;
+    // Nobody would see what parts are laid on by one that has gone from the drawing since.
+    if (isNew || !this.photo || !appContext.backGroundInfo.hasBackground) await this.refreshBackground(instanceId);
+    const { fs, kvq, appDataPath } = deviceContext;
+    // Another project may have its own sheet looked at now. Like its picture, the file goes after a while.
+    const savepath = `${FOLDER}/${this.photo.split('/').at(-1)}.json`;
     await fs.ensureDir(`${appDataPath}/${FOLDER}`);
     const paths = [
       { attributeName: 'imgpath', value: this.photo, isAbsolutePath: true },
