@@ -137,11 +137,21 @@ it(
       };
       const step = () => history.operationStack[history.stackPointer - 1]?.id ?? 'start';
       const seen = new Map([[step(), burning(project)]]);
+      /** Its own steps go with a canvas, but all that was on it comes back. */
+      async function removeCanvas(): Promise<void> {
+        const canvases = visibleCanvases();
+        if (canvases.length < 2) return;
+        const before = burning(project);
+        await project.editor.editorRemoveCanvas({ id: random.pick(canvases).id });
+        project.editor.editorOnSelected(project.editor.canvas!.currentState);
+        seen.clear();
+        seen.set(history.operationStack[history.stackPointer - 2]?.id ?? 'start', before);
+      }
       vi.useFakeTimers({ toFake: ['Date'] });
       for (let count = 0; count < 60; count++) {
         vi.advanceTimersByTime(1000);
         const steps = stepsOf(project, random, `r${count}`);
-        const rare: Steps = { undo: () => history.undo(), redo: () => history.redo() };
+        const rare: Steps = { undo: () => history.undo(), redo: () => history.redo(), removeCanvas };
         if (hasMachines)
           Object.assign(rare, {
             machine: () => project.changeMachine(random.pick(MACHINES)),
@@ -163,7 +173,7 @@ it(
       // Steps go with the machine that they were made for.
       const compare = () => {
         check();
-        if (!hasMachines) expect(burning(project)).toEqual(seen.get(step()));
+        if (!hasMachines && seen.has(step())) expect(burning(project)).toEqual(seen.get(step()));
       };
       while (history.stackPointer > 0) {
         await history.undo();
