@@ -93,8 +93,7 @@ export class MachineExtension extends JobBuilder {
     onCheckFail: (reason: unknown) => void,
     { onProgress, gcode, isFullPath, isImportGcode }: UploadOptions,
   ): Promise<void> {
-    await this.endOwnFraming();
-    const refusal = this.whyBusy();
+    const refusal = await this.makeRoom();
     if (refusal) {
       this.warn(refusal);
       onCheckFail(refusal);
@@ -177,7 +176,12 @@ export class MachineExtension extends JobBuilder {
     throw Object.assign(new Error(ERROR_MESSAGE.CANCEL), { code: -1 });
   }
 
-  /** The text that tells why the machine can't take a job now. */
+  /** Whoever wants to move the head, or to send what does, asks first. Answers the text that tells why it isn't free. */
+  async makeRoom(): Promise<string | undefined> {
+    await this.endOwnFraming();
+    return this.whyBusy();
+  }
+
   private whyBusy(): string | undefined {
     if (!this.connected || !this.machine) return 'device.status.please_connect_device';
     if (this.isInProcessing) return 'device.km610.device_working_please';
@@ -228,8 +232,7 @@ export class MachineExtension extends JobBuilder {
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {
-    await this.endOwnFraming();
-    const refusal = this.whyBusy();
+    const refusal = await this.makeRoom();
     if (refusal) {
       this.warn(refusal);
       throw Object.assign(new Error(refusal), { code: -1 });
