@@ -7,6 +7,7 @@ import {
   forgetMeasured,
   gridOver,
   isMeasuredLast,
+  isWithin,
   noteJobOnMeasured,
   noteMeasured,
   SurfaceMeasuring,
@@ -28,6 +29,13 @@ it('covers the drawing and a little around it, but nothing beyond the bed', () =
     width: 107,
     height: 67,
   });
+});
+
+it('takes a drawing that lies at the edge of the bed', () => {
+  const bed = { width: 400, height: 300 };
+  const drawing = { x: -1e-13, y: 290.1, width: 400 + 2e-13, height: 9.9 + 1e-13 };
+  const covers = (left: number) => isWithin({ ...drawing, left, top: drawing.y }, areaAround(drawing, bed));
+  expect([drawing.x, -0.1].map(covers)).toEqual([true, false]);
 });
 
 it('measures a full grid without needless ways', async () => {

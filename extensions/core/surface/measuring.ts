@@ -30,11 +30,14 @@ export const areaAround = (drawing: Area, bed: { width: number; height: number }
   return { x, y, width: round(right - x), height: round(bottom - y) };
 };
 
+/** What was aligned with the edge of the bed may lie beyond it by less than a number can tell. */
+const ROUNDING = 0.01;
+
 export const isWithin = (drawing: { left: number; top: number; width: number; height: number }, area: Area): boolean =>
-  drawing.left >= area.x &&
-  drawing.top >= area.y &&
-  drawing.left + drawing.width <= area.x + area.width &&
-  drawing.top + drawing.height <= area.y + area.height;
+  drawing.left >= area.x - ROUNDING &&
+  drawing.top >= area.y - ROUNDING &&
+  drawing.left + drawing.width <= area.x + area.width + ROUNDING &&
+  drawing.top + drawing.height <= area.y + area.height + ROUNDING;
 
 /** Where to measure, in the order in which the head comes by. */
 export function gridOver({ x, y, width, height }: Area, distance: number): [x: number, y: number][] {
