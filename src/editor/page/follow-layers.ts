@@ -35,9 +35,9 @@ export function followLayers(): void {
       }
       const all = editor.allDisplays;
       const current = editor.canvasList.find(({ id }) => id === editor.currentId)?.currentLayer;
-      if (!all.length) editor.current_layer_update({ currentLayer: DEFAULT_LAYER_COLOR });
-      else if (!current || !all.some(({ layerTag }) => layerTag === current))
-        editor.current_layer_update({ currentLayer: all[0].layerTag });
+      const known = all.find(({ layerTag }) => layerTag === current) ?? all[0];
+      // Also told when it stays: a canvas that was opened, or has come back, doesn't know it yet.
+      editor.current_layer_update({ currentLayer: known?.layerTag ?? DEFAULT_LAYER_COLOR });
     },
   );
 
