@@ -172,9 +172,14 @@ export class BatchTemplateService {
     // As for any job: what is being edited may be no element until that ends.
     source?.finishCurMode();
     const template = source?.exportCanvasJSON();
+    const { worldWidth: viewportWidth, worldHeight: viewportHeight } = source?.viewport ?? {};
     const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
     if (!template || !varList[templateId]) throw new Error('The row isn’t there any more.');
-    return QCanvasManager.withOwnCanvas(async canvas => use(canvas, await addPiece(canvas, varList, template, true)));
+    return QCanvasManager.withOwnCanvas(async canvas => {
+      // What lies beside its sheet would be left out of a job.
+      canvas.resizeViewport({ viewportWidth, viewportHeight });
+      return use(canvas, await addPiece(canvas, varList, template, true));
+    });
   }
 
   static takeRowPicture(templateId: string, side: number): Promise<HTMLCanvasElement | undefined> {
