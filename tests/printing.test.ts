@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
+import { addVariables } from './helpers/batch-wizard';
 import { listedJobs, pressInRow } from './helpers/job-list';
 import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';
@@ -155,4 +156,48 @@ it('takes its print up again, with the picture, when the page is back', async ()
   await maker.press('Restore project', crashPage);
   const shown = () => maker.project.evaluate(() => String(ext?.begunPicture?.value)).catch(() => '');
   await waitFor(async () => (await shown()).includes(printer.work.status.taskId), 'the picture of the print', PATIENCE);
+});
+
+it('lays the rows of a table out so that neither lines touch each other nor leave the film', async () => {
+  maker = await Maker.begin(app);
+  await maker.project.waitForSelector('[data-name="whiteInkLayer"]');
+  await maker.project.evaluate(async () => {
+    const { QCanvasManager, fontManager } = globalThis as any;
+    const { canvas } = QCanvasManager;
+    const stroke = { visible: true, paintType: 'color', color: 0xff0000, alpha: 1, width: 30 };
+    const shared = { scale: { x: 1, y: 1 }, y: 30, stroke };
+    const records = [
+      { ...shared, id: 'name', type: 'TEXT', text: 'Anna', x: 30, style: { fontSize: 24 } },
+      { ...shared, id: 'card', type: 'RECT', x: 20, width: 40, height: 30 },
+    ];
+    await fontManager.preloadFontAndGlyphsForObjs(records);
+    canvas.importDisplayJSON(records);
+    canvas.clearSelected();
+  });
+  await maker.press('Batch design');
+  await addVariables(maker, ['name']);
+  await maker.press('Next');
+  await maker.press('Add');
+  await maker.press('Next');
+  await maker.choose('.batch-arrange', 'New canvas');
+  await maker.press('Save');
+  const boxes = await waitFor(
+    () =>
+      maker.project.evaluate(() => {
+        const { canvas, canvasList } = QCanvasManager;
+        const elements = canvas.getInteractiveElements();
+        const pieces = [...new Set(elements.map(({ groupTag }) => groupTag))].map(tag =>
+          elements.filter(({ groupTag }) => groupTag === tag),
+        );
+        const areThere = canvasList.size === 2 && pieces.length === 2;
+        return areThere ? pieces.map(piece => canvas.getStrokeBoundsOf(piece)) : undefined;
+      }),
+    'two pieces on a new canvas',
+    PATIENCE,
+  );
+  const [left, right] = boxes.map(({ x, width }) => ({ from: x, to: x + width })).sort((a, b) => a.from - b.from);
+  expect(left.from).toBeCloseTo(0, 3);
+  expect(right.from - left.to).toBeCloseTo(1, 3);
+  await maker.press('Print');
+  await maker.jobStands();
 });

@@ -1,6 +1,9 @@
 import { shallowReactive } from 'vue';
+import { DISPLAY_VIEW_TYPE } from '@/canvas/enums';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { untilReady } from '@/canvas/model/element-utilities';
 import type { ElementRecord } from '@/canvas/model/record';
+import type { ElementQuery } from '@/canvas/q-canvas/display-layer';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { moveUnit } from '@/canvas/q-canvas/unit-geometry';
 import { logger } from '@/platform/logger';
@@ -124,6 +127,7 @@ export class ResultCanvases {
         state.finished++;
       }
       // Only now they have the size that they keep.
+      if (this.#isPrinted) await untilReady(canvas.getViewportDisplayObjects('all'));
       const layout = initDisplaysArrange(this.#measure(canvas, groups), canvas.viewport.worldWidth, this.#origin);
       this.#place(canvas, groups, layout);
       settings.push(layout.settings);
@@ -174,27 +178,43 @@ export class ResultCanvases {
     });
   }
 
+  get #isPrinted(): boolean {
+    return this.#source.configManager.displayConfig.viewType === DISPLAY_VIEW_TYPE.PRINT;
+  }
+
+  /** What elements cover: printed lines are as wide as they are, and must neither touch nor leave the film. */
+  #boxOf(canvas: QCanvas, query: ElementQuery) {
+    return this.#isPrinted
+      ? canvas.getStrokeBoundsOf(canvas.getViewportDisplayObjects(query))
+      : canvas.getDisplaysBounds(query);
+  }
+
   /** Copies keep clear of the template when it stays. */
   get #origin() {
-    return this.#hasTemplate ? this.#source.getDisplaysBounds('all') : undefined;
+    return this.#hasTemplate ? this.#boxOf(this.#source, 'all') : undefined;
   }
 
   #measure(canvas: QCanvas, groups: readonly string[][]) {
     return groups.map(ids => {
-      const { width, height } = canvas.getDisplaysBounds(ids);
+      const { width, height } = this.#boxOf(canvas, ids);
       return { width, height };
     });
   }
 
   #place(canvas: QCanvas, groups: readonly string[][], { places }: Layout): void {
-    for (const [index, ids] of groups.entries())
-      if (ids.length) moveUnit(canvas.viewport, canvas.getViewportDisplayObjects(ids), places[index]);
+    for (const [index, ids] of groups.entries()) {
+      if (!ids.length) continue;
+      const [shapes, box] = [canvas.getDisplaysBounds(ids), this.#boxOf(canvas, ids)];
+      const { x, y } = places[index];
+      const place = { x: x + shapes.x - box.x, y: y + shapes.y - box.y };
+      moveUnit(canvas.viewport, canvas.getViewportDisplayObjects(ids), place);
+    }
   }
 
   #reachBeyondSheet(): boolean {
     return this.state.canvases.some(({ id, groups }) => {
       const { viewport } = this.#source;
-      const { x, y, width, height } = this.getCanvas(id)!.getDisplaysBounds(groups.flat());
+      const { x, y, width, height } = this.#boxOf(this.getCanvas(id)!, groups.flat());
       return x + width > viewport.worldWidth || y + height > viewport.worldHeight;
     });
   }
