@@ -283,6 +283,18 @@ it('hears of its job again whose machine the host has found, while it works with
   expect(connector.ext).toBe(other);
 });
 
+it('offers the brakes of its job again, however late the host has found the machine', async () => {
+  const ext = await connect('usb1');
+  ext.hasUploadGcode = ext.reactiveData.isInProcessing = true;
+  open.clear();
+  ext.onDisconnect();
+  // The search for it has ended long ago.
+  open.add('usb1');
+  const { DeviceMessage } = deviceMessages as Record<string, (message: object) => void>;
+  DeviceMessage({ data: { connectIdentity: 'usb1', msg: 'M2007 {}' } });
+  await vi.waitFor(() => expect(ext.connected).toBe(true));
+});
+
 it('goes on asking about another machine while the one before is found again', async () => {
   const connector = useConnectorStore();
   const before = await connect('usb1');

@@ -80,16 +80,18 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
 
   const followedAt = new WeakMap<DeviceExtension, number>();
   /**
-   * The host has found a machine again that works on a job of ours, while the project works with another one. Whoever
-   * waits for the job wants to hear of its end.
+   * The host has found a machine again that works on a job of ours, after our own search, or while the project works with
+   * another one. The job's screens have no brakes until then, and whoever waits for it wants to hear of its end.
    */
   async function followAgain(ext: DeviceExtension): Promise<void> {
     const { id: extId, instanceId, hasUploadGcode, isInProcessing } = ext;
     const { connectIdentity, type } = ext.deviceInfo;
-    const isLeft = state.data[instanceId]?.shouldTryConnect === false || instanceId === state.currentInstanceId.value;
+    const isCurrent = instanceId === state.currentInstanceId.value;
+    const isLeft = state.data[instanceId]?.shouldTryConnect === false || (isCurrent && running);
     const isEarly = performance.now() - (followedAt.get(ext) ?? -Infinity) < APART;
     if (!hasUploadGcode || !isInProcessing || isLeft || isEarly) return;
     followedAt.set(ext, performance.now());
+    if (isCurrent) return tryToConnectExt(ext, 'disConnect');
     await connectExt({ connectIdentity, type, extId, instanceId, from: 'disConnect' });
     // The next project begins with the machine that was worked with last.
     await state.ext.value?.updateUsedDevice({});
