@@ -7,7 +7,7 @@ import InputButton from './input-button.vue';
 import InputNumber from './input-number.vue';
 import InputSelect from './input-select.vue';
 import Slider from './slider.vue';
-import { readNumber, roundTo } from './units';
+import { readNumber, readWholeNumber, roundTo } from './units';
 import { useKeypress } from './use-keypress';
 import { useThresholds } from './use-thresholds';
 
@@ -226,6 +226,27 @@ it('lets a refused point take its decimals with it', () => {
   Object.assign(target, { value: '3', selectionStart: 1, selectionEnd: 1 });
   expect(press('7')).toBe(false);
 });
+
+it('puts thousands back that came behind a refused point', () => {
+  const target = document.createElement('input');
+  target.value = '4';
+  const press = (key: string) =>
+    useKeypress({ key, target, preventDefault: () => {} } as unknown as KeyboardEvent, 'number', 0);
+  [...'.000'].forEach(press);
+  expect(target.value).toBe('4.000');
+});
+
+it.each([
+  ['4.000', 4000],
+  ['4,000', 4000],
+  ['4\u00a0000', 4000],
+  ['1.234,5', NaN],
+  ['33.333', NaN],
+  ['33.3333', 33.3333],
+  ['12,5', 12.5],
+])('reads "%s" as %d in a field for whole numbers up to 5000', (typed, number) =>
+  expect(readWholeNumber(typed, 5000)).toBe(number),
+);
 
 it.each([
   ['12,5', 12.5],

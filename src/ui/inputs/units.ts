@@ -21,6 +21,20 @@ export function readNumber(typed: string): number | null {
   return Number.isFinite(number) ? number : NaN;
 }
 
+/** Numbers in groups of three digits, as languages write them. */
+const GROUPED = /^[+-]?[1-9]\d{0,2}([.,'’ ])\d{3}(?:\1\d{3})*$/;
+
+/**
+ * The same for a field without decimals, where three digits behind a point can only be thousands: a speed of "4.000" must
+ * not become 4. NaN when that is more than the field takes, since then something else was meant.
+ */
+export function readWholeNumber(typed: string, most = Infinity): number | null {
+  const text = typed.normalize('NFKC').trim();
+  if (!GROUPED.test(text)) return readNumber(text);
+  const number = Number(text.replace(/[.,'’ ]/g, ''));
+  return Math.abs(number) <= most ? number : NaN;
+}
+
 export interface UnitProps {
   /** Display units in one stored unit. */
   scale?: number;

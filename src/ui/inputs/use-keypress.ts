@@ -1,7 +1,15 @@
 const SEPARATOR = '.';
 
-/** The place in a field where a decimal point was refused. */
-let refusedPoint: { field: HTMLInputElement; text: string; start: number } | undefined;
+/** The place in a field where a decimal point was refused, and the digits that were typed behind it. */
+let refusedPoint: { field: HTMLInputElement; text: string; start: number; digits: string } | undefined;
+
+/** Three of them are no decimals but thousands, as many languages write them. Whoever reads the field decides. */
+function showThousands(): void {
+  const { field, text, start, digits } = refusedPoint!;
+  if (digits.length < 3 || start < text.length || !/^[1-9]\d{0,2}$/.test(text)) return;
+  field.setRangeText(SEPARATOR + digits, start, start, 'end');
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+}
 
 /** Refuses the keys that would make a number field hold no number, or more than `digits` decimals. */
 export function useKeypress(event: KeyboardEvent, type?: string, digits?: number): void {
@@ -14,13 +22,18 @@ export function useKeypress(event: KeyboardEvent, type?: string, digits?: number
 
   // What follows a refused point are decimals, too: 33.7 must not become 337.
   const isStillThere = refusedPoint?.field === field && refusedPoint.text === text && refusedPoint.start === start;
-  if (isStillThere && /\d/.test(event.key)) return event.preventDefault();
+  if (isStillThere && /\d/.test(event.key)) {
+    event.preventDefault();
+    refusedPoint!.digits += event.key;
+    return showThousands();
+  }
   refusedPoint = undefined;
 
   const parts = candidate.split(SEPARATOR);
   const decimals = Math.trunc(Math.abs(digits));
+  if (decimals === 0 && text.includes(SEPARATOR)) return;
   const refused = parts.length > 2 || (parts.length === 2 && (decimals === 0 || parts[1].length > decimals));
   if (!refused) return;
   event.preventDefault();
-  if (event.key === SEPARATOR && decimals === 0) refusedPoint = { field, text, start };
+  if (event.key === SEPARATOR && decimals === 0) refusedPoint = { field, text, start, digits: '' };
 }
