@@ -1,18 +1,22 @@
 import type { FontFileFace } from './font-face';
 import type { FontInfo, GlyphData } from './types';
 
+const ONLY_TELLS_HOW = /[\u200d\ufe0e\ufe0f\u{e0100}-\u{e01ef}]/u;
+
 /** The parts of a character that a font must have: joiners and variation selectors only tell how to draw them. */
 export function codePointsOf(character: string): number[] {
-  const parts = Array.from(character.normalize('NFC'), part => part.codePointAt(0)!);
-  const drawn = parts.filter(part => part !== 0x200d && part !== 0xfe0e && part !== 0xfe0f);
+  const signs = [...character.normalize('NFC')];
+  const parts = signs.map(sign => sign.codePointAt(0)!);
+  const drawn = parts.filter((_, i) => !ONLY_TELLS_HOW.test(signs[i]));
   return drawn.length ? drawn : parts;
 }
 
 /** The glyph of a character at a size, all lengths in the unit of the size. */
 export function readGlyph(face: FontFileFace, character: string, size: number): GlyphData | undefined {
   const parts = codePointsOf(character);
-  // A joiner beside a letter asks for the form that it has there.
-  const isWhole = (parts.length > 1 || character.includes('\u200d')) && parts.every(part => face.hasGlyph(part));
+  // A joiner beside a letter asks for the form that it has there, a selector for another one of its forms.
+  const hasForm = /[\u200d\u{e0100}-\u{e01ef}]/u.test(character);
+  const isWhole = (parts.length > 1 || hasForm) && parts.every(part => face.hasGlyph(part));
   const glyph = (isWhole && face.cluster?.(character.normalize('NFC'))) || face.glyph(parts[0]);
   if (!glyph) return undefined;
   const scale = size / face.unitsPerEm;

@@ -27,6 +27,8 @@ const glyphs: GlyphSet = {
 describe('characters', () => {
   it('keeps what readers see as one character whole', () => {
     expect(splitCharacters('Ae\u0301👩‍🚀🇩🇪👍🏽')).toEqual(['A', 'e\u0301', '👩‍🚀', '🇩🇪', '👍🏽']);
+    const apart = ['ガ', '한', 'ệ'].map(character => character.normalize('NFD'));
+    expect(splitCharacters([...apart, '葛\u{e0100}'].join(''))).toEqual([...apart, '葛\u{e0100}']);
   });
 
   it('splits lines at every kind of break', () => {
