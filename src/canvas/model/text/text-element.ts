@@ -177,6 +177,7 @@ export class TextElement extends QGraphic {
       return;
     }
     this.updateTextScaleByFontSize(fontSize);
+    const drawn = this.fontData?.glyphData;
     this.fontData = glyphSet;
     this.lines = splitTextToLines(this.textMixUppercase);
     this.removeChildren();
@@ -191,7 +192,9 @@ export class TextElement extends QGraphic {
         console.warn('There is no valid glyph to create display object for', character, glyphSet.glyphData);
         continue;
       }
-      const node = (reuse && previous.get(character)?.pop()) || this.#createGlyphNode(glyph.dPath);
+      // Until a letter's font has come, another sign stands for it.
+      const isDrawn = reuse && drawn?.[character]?.dPath === glyph.dPath;
+      const node = (isDrawn && previous.get(character)?.pop()) || this.#createGlyphNode(glyph.dPath);
       if (!node) continue;
       const known = this.#nodes.get(character);
       if (known) known.push(node);

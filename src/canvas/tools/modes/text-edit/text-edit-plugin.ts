@@ -344,6 +344,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     const selectedJSON = [target.toJSON(this.viewport)];
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, { text }, false, { selectedJSON });
     if (this.#target === target) this.onTransformerChange();
+    else this.canvas.updateThumbnail(target);
   }
 
   #applyText(value: string): void {

@@ -131,6 +131,26 @@ it('gives a text its frame when the font comes after the edit has ended', async 
   expect(changed).toHaveBeenLastCalledWith(expect.objectContaining({ selectedLength: 1 }));
 });
 
+it('draws a letter anew when its font comes after the edit has ended', async () => {
+  const { canvas, texts, type, create } = open();
+  await create();
+  const { measureText } = TextGlyphs;
+  const glyphs = measureText({} as never);
+  const as = (letter: string) => ({ ...glyphs, glyphData: { 花: glyphs.glyphData[letter] } });
+  vi.spyOn(TextGlyphs, 'measureText').mockReturnValue(as('O'));
+  let load!: () => void;
+  TextGlyphs.preloadFontAndGlyphs = () => new Promise(resolve => (load = resolve));
+  await type('花');
+  canvas.updateSubEditMode(null, {});
+  const [text] = texts();
+  const width = () => text.glyphNodes[0].getLocalBounds().width;
+  const before = width();
+  vi.mocked(TextGlyphs.measureText).mockReturnValue(as('E'));
+  load();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(width()).toBeLessThan(before - 1);
+});
+
 it('lets a key move the caret right after a letter', async () => {
   const { type, create, area, caret } = open();
   await create();
