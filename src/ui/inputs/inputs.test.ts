@@ -248,6 +248,14 @@ it.each([
   expect(readWholeNumber(typed, 5000)).toBe(number),
 );
 
+it('reads a comma as the language of the page has it', () => {
+  const read = (language: string) => {
+    document.documentElement.lang = language;
+    return readNumber('3,175');
+  };
+  expect(['de', 'ru', 'en-US', 'ja'].map(read)).toEqual([3.175, 3.175, NaN, NaN]);
+});
+
 it.each([
   ['12,5', 12.5],
   ['0,125', 0.125],

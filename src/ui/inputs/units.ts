@@ -9,14 +9,19 @@ export function roundTo(value: number, digits?: number): number {
 
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 const WITH_COMMA = /^([^.,]*),([^.,]*)$/;
-/** In some languages 1,234 is a bit more than one, in others more than a thousand. */
-const AMBIGUOUS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
+const MAYBE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
+
+/** In some languages 3,175 is a bit more than three. In others it may be thousands, also for who reads a foreign one. */
+function isAmbiguous(text: string): boolean {
+  const { format } = new Intl.NumberFormat(document.documentElement.lang || 'en');
+  return MAYBE_THOUSANDS.test(text) && !format(0.5).includes(',');
+}
 
 /** The number that somebody has typed, with a decimal comma too: null for nothing, NaN for what is no number. */
 export function readNumber(typed: string): number | null {
   const text = typed.normalize('NFKC').trim();
   if (text === '') return null;
-  const plain = AMBIGUOUS.test(text) ? text : text.replace(WITH_COMMA, '$1.$2');
+  const plain = isAmbiguous(text) ? text : text.replace(WITH_COMMA, '$1.$2');
   const number = DECIMAL.test(plain) ? Number(plain) : NaN;
   return Number.isFinite(number) ? number : NaN;
 }
