@@ -88,9 +88,13 @@ export function usePictureView(
     },
     { passive: false },
   );
-  const isTyping = () => document.activeElement?.matches('input:not([type=checkbox]), textarea');
+  /** Whoever steers by keys presses buttons with the space bar. */
+  const takesSpace = () =>
+    document.activeElement?.matches(
+      'input:not([type=checkbox]), textarea, :is(button, input, [role="checkbox"], [role="switch"]):focus-visible',
+    );
   useEventListener(document, 'keydown', event => {
-    if (event.code !== 'Space' || isTyping() || !area.value) return;
+    if (event.code !== 'Space' || takesSpace() || !area.value) return;
     event.preventDefault();
     isSpaceDown.value = true;
   });
