@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { readFile } from 'node:fs/promises';
+import { mapValues } from 'lodash-es';
 import { beforeAll, expect, it, vi } from 'vitest';
 import type { FontEnvironment } from '@/fonts/font-environment';
 import { FontManager } from '@/fonts/font-manager';
@@ -97,6 +98,18 @@ it('has the same letters at the same place when it comes back', async () => {
         });
       },
       text: () => canvas.selected.length === 1 && canvas.updateSelectedAttributes({ text: random.pick(TEXTS) }),
+      // Other signs stand for letters until their font has come.
+      late: () => {
+        const { measureText } = TextGlyphs;
+        TextGlyphs.measureText = request => {
+          const set = measureText(request);
+          return { ...set, glyphData: mapValues(set.glyphData, glyph => ({ ...glyph, dPath: 'M0 0L9 0L9 9Z' })) };
+        };
+        actions.text();
+        TextGlyphs.measureText = measureText;
+        const [text] = canvas.selected as unknown as ElementRecord[];
+        if (text?.type === 'TEXT') text.parseJSON({ text: text.text });
+      },
       flip: () => canvas.flipSelected(random.pick([{ flipX: true }, { flipY: true }])),
       size: () => canvas.updateSelectedAttributes({ [random.pick(['width', 'height'])]: random.between(10, 150) }),
       turn: () => canvas.updateSelectedAttributes({ angle: random.between(-180, 180) }),
