@@ -12,10 +12,8 @@ const WITH_COMMA = /^([^.,]*),([^.,]*)$/;
 const MAYBE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
 
 /** In some languages 3,175 is a bit more than three. In others it may be thousands, also for who reads a foreign one. */
-function isAmbiguous(text: string): boolean {
-  const { format } = new Intl.NumberFormat(document.documentElement.lang || 'en');
-  return MAYBE_THOUSANDS.test(text) && !format(0.5).includes(',');
-}
+const isAmbiguous = (text: string): boolean =>
+  MAYBE_THOUSANDS.test(text) && !(0.5).toLocaleString(document.documentElement.lang || 'en').includes(',');
 
 /** The number that somebody has typed, with a decimal comma too: null for nothing, NaN for what is no number. */
 export function readNumber(typed: string): number | null {
