@@ -98,6 +98,24 @@ it('frames, and pauses a job with the next key; a held Enter answers no question
   await becomes('PAUSE_PROCESS');
   await waitFor(async () => !(await hasFocus('button, body')), 'a focus that lights no beam');
 
+  // The same for one that goes on from the list of jobs, which is another page.
+  await tabTo('#processing-header-layout button');
+  await maker.keys('Enter');
+  const bar = await maker.app.view('common');
+  const tabInBarTo = async (selector: string) => {
+    const isThere = () =>
+      bar.evaluate(wanted => document.hasFocus() && Boolean(document.activeElement?.matches(wanted)), selector);
+    for (let count = 0; count < 120 && !(await isThere()); count++) await maker.keys('Tab');
+  };
+  await tabInBarTo('#taskListButton');
+  await maker.keys('Enter');
+  await tabInBarTo('.task-action:last-child');
+  await maker.keys('Enter');
+  await becomes('START_PROCESS');
+  await focuses('#process-pause');
+  await maker.keys('Space');
+  await becomes('PAUSE_PROCESS');
+
   await tabTo('#process-cancel');
   const { keyboard } = maker.app.page;
   await keyboard.down('Enter');
