@@ -36,13 +36,14 @@ it.each([
 
 it('leads the beam to where the outline lies, though somebody moves it while a picture loads', async () => {
   const canvas = createTestCanvas();
-  const [part] = ['a', 'b'].map(id => {
+  const [part, , ignored] = ['a', 'b', 'c'].map(id => {
     const customData = { leadLines: [] };
     const record = { id, type: 'RECT', width: 10, height: 10, x: 5, y: 5, customData };
     canvas.importDisplayJSON([record], { createNewID: false });
     return canvas.getElementById(id)!;
   });
   canvas.getElementById('b')!.whenReady = async () => void part.position.set(50, 5);
+  ignored.whenReady = () => new Promise(() => {});
   const files: Record<string, string> = {};
   const fileHelper = { exactWriteFile: async (path: string, text: string) => void (files[path] = text) };
   const fs = { ensureDir: async () => {}, emptyDirSync: () => {} };
@@ -50,7 +51,7 @@ it('leads the beam to where the outline lies, though somebody moves it while a p
   const source = {
     contexts: { deviceContext: { fileHelper, fs, appDataPath: '' } },
     canvas,
-    records: {},
+    records: { c: { processIgnore: true } },
     recordFor: () => ({ processingType: VECTOR_CUTTING, data: {} }),
     leadInsOf: (id: string) => [[canvas.getElementById(id)!.position.x, 5]],
     processingModeData: {},

@@ -114,23 +114,24 @@ export async function writeJobFolder(
   const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
   // What is taken apart to be edited isn't among the elements.
   canvas.finishCurMode();
-  const elementsOnIt = canvas.getInteractiveElements();
+  const isIgnored = (element: { id: string; sourceId?: string }) => recordOf(element)?.processIgnore;
+  const excludeIds = canvas.getInteractiveElements().flatMap(element => (isIgnored(element) ? element.id : []));
+  const query = { ...(ids && { ids }), excludeHidden: true, excludeOutSide: true, excludeIds };
+  const wanted = canvas.getInteractiveElements(query);
   let files = 0;
   /** Ids come from opened documents: as a file's name, one might lead elsewhere, or be another one's. */
   const newFile = (kind: 'drawing' | 'picture', ending: string) => `${kind}-${++files}.${ending}`;
   // From here on nobody can move anything until all outlines are taken, too.
-  await Promise.all(elementsOnIt.map(element => element.whenReady?.()));
+  await Promise.all(wanted.map(element => element.whenReady?.()));
   // A machine notes them on its elements: thousands that have nothing noted aren't asked one by one.
-  const noted = elementsOnIt.filter(({ customData }) => Object.keys(customData ?? {}).length);
+  const noted = wanted.filter(({ customData }) => Object.keys(customData ?? {}).length);
   const leadIns = new Map(noted.map(({ id }) => [id, leadInsOf?.(id)]));
   const items: CanvasDataItem[] = await canvas.getCanvasData({
     path: true,
     vectorAsNoFill: true,
     clearSelected: false,
     pathOptions: { keepCurve: true },
-    ...(ids && { ids }),
-    excludeHidden: true,
-    excludeIds: elementsOnIt.filter(element => recordOf(element)?.processIgnore).map(({ id }) => id),
+    ...query,
     // One after the other: together they would fill the memory.
     dataImageExport: async ({ imgData, ...size }: { imgData: Uint8ClampedArray; width: number; height: number }) => {
       const filename = newFile('picture', 'png');
