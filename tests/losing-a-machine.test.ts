@@ -1,7 +1,9 @@
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
-import { waitFor } from './app';
+import { TASK_LIST_FILE } from '../src/protocol/processing';
+import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';
 
@@ -139,5 +141,46 @@ it('lets the list stop a machine that was lost in the middle of a job, while its
   } finally {
     await Promise.all([cable.dispose(), otherCable.dispose()]);
     garage.dispose();
+  }
+});
+
+it('lets the list stop a machine in the network after a crash, before its project is open again', async () => {
+  const side = await new NetworkSide(machine, `${network}.2`).listen();
+  const { app } = maker!;
+  try {
+    await maker!.press('Connect');
+    await maker!.press('Wi-Fi');
+    await maker!.press('Küche');
+    await isConnected();
+    await maker!.endGuides();
+    await maker!.draw('M50 50H110V110H50Z');
+    machine.head.speed = 0.005;
+    await maker!.start();
+    await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job', PATIENCE);
+    const isNoted = (file: string) => {
+      const path = join(app.dataFolder, 'kvx', file);
+      return existsSync(path) && readFileSync(path, 'utf8').includes(machine.work.status.taskId);
+    };
+    await waitFor(() => [TASK_LIST_FILE, 'machinesAtWork.json'].every(isNoted), 'notes of the job');
+    app.host.kill('SIGKILL');
+    await app.exited();
+    const again = await App.start({ dataFolder: app.dataFolder });
+    const bar = await again.view('common');
+    maker = new Maker(again, bar);
+    await again.launched();
+    // What was left unsaved is offered first, unless the machine was found before that.
+    const openList = async () => {
+      await maker!.pressIfThere('Discard');
+      return maker!.clickIfThere('#taskListButton');
+    };
+    await waitFor(openList, 'the list of jobs', PATIENCE);
+    await maker.press('Cancel task');
+    await maker.sees('Are you sure you want to cancel it?');
+    await maker.press('Cancel task');
+    await waitFor(() => machine.work.isAt('CANCEL_PROCESS'), 'the end of the job', PATIENCE);
+  } finally {
+    await maker!.app.close();
+    await app.close();
+    await side.close();
   }
 });

@@ -97,6 +97,25 @@ it('gives no job a large picture that couldn’t be adjusted, and tries again fo
   expect(seen).toEqual([expect.stringContaining('adjusted'), true, 245]);
 });
 
+it('prints no picture without the line around it that couldn’t be traced', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    canvas.updateDisplayConfig({ viewType: 'print' });
+    const { postMessage } = Worker.prototype;
+    Worker.prototype.postMessage = () => {
+      throw new Error('There is no memory.');
+    };
+    const stroke = { visible: true, color: 0x00ff00, width: 10, alignment: 1 };
+    const size = { originWidth: 100, originHeight: 60 };
+    canvas.importDisplayJSON([{ type: 'BITMAP', base64: halfPicture('red', 100, 60), ...size, stroke }]);
+    const print = () => canvas.exportPrintImg().then(image => image!.width > 50, String);
+    const first = await print();
+    Worker.prototype.postMessage = postMessage;
+    return [first, await print()];
+  });
+  expect(seen).toEqual([expect.stringContaining('adjusted'), true]);
+});
+
 it('takes all of a job at one moment, whatever is moved or deleted while its pictures are written', async () => {
   const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
     const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });

@@ -68,6 +68,8 @@ export class BitmapElement extends AdjustedPicture {
   #maskedPixels: ImageData | null = null;
   #maskedBounds: Rectangle | null = null;
   #outlining: Promise<void> | undefined;
+  /** Nobody knows its outline, along which fill and stroke lie. */
+  #isUntraced = false;
   /** Holds what is drawn over the picture: hover frame, fill and stroke. */
   readonly #decoration = new SceneNode();
   #hover: RectElement | null = null;
@@ -397,6 +399,7 @@ export class BitmapElement extends AdjustedPicture {
     const source = this.hasMask() ? this.getMaskedImageData() : this.source;
     if (!source) return;
     const changed = this.graphicsUpdateId;
+    this.#isUntraced = false;
     try {
       const resource = getTextureResourceScale(this);
       const { path, scale } = await traceVisibleOutline(source);
@@ -408,6 +411,7 @@ export class BitmapElement extends AdjustedPicture {
     } catch (error) {
       console.error('The outline of the picture could not be traced:', error);
       this.outlinePath = '';
+      this.#isUntraced = true;
     }
     this.shouldRedrawStroke = true;
     this.computeFillGraphics();
@@ -448,8 +452,12 @@ export class BitmapElement extends AdjustedPicture {
     await this.ready;
     await this.untilAdjusted();
     // Fill and stroke lie along the outline, which is traced beside the page.
-    const isTraced = this.outlinePath !== undefined && !this.#outlining;
+    const isTraced = this.outlinePath !== undefined && !this.#outlining && !this.#isUntraced;
     if (this.canRenderStrokeDisplay() && !isTraced) await this.prepareOutlinePath();
+  }
+
+  override get isAdjusted(): boolean {
+    return super.isAdjusted && !(this.#isUntraced && this.canRenderStrokeDisplay());
   }
 
   override async asyncRenderComputeTask(): Promise<void> {
