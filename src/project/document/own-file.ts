@@ -57,11 +57,15 @@ export async function findObstacle(file: string): Promise<Obstacle | undefined> 
 /** A drive that answers at all has done so by then, in milliseconds. */
 const PATIENCE = 1000;
 
-/** Somebody has moved or deleted the file that the project was read from, or saved in. Of a silent drive nobody knows. */
+/**
+ * Somebody has moved or deleted the file that the project was read from, or saved in. Nobody knows that of a silent drive,
+ * or when the folder has gone as well: the stick with both was pulled out.
+ */
 export async function isOwnFileGone(): Promise<boolean> {
   if (!seen) return false;
-  const isThere = findFile(seen.file).then(Boolean, () => true);
-  return !(await Promise.race([isThere, delay(PATIENCE).then(() => true)]));
+  const { file } = seen;
+  const isGone = async () => !(await findFile(file)) && Boolean(await findFile(path.dirname(file)));
+  return Promise.race([isGone().catch(() => false), delay(PATIENCE).then(() => false)]);
 }
 
 /** Whether the file holds what another program, computer or tab has written. */

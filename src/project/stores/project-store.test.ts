@@ -10,6 +10,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { copyFailure } from '@/recovery/copy-health';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { delay } from '@/platform/async';
+import { fs } from '@/platform/bridge';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
@@ -345,6 +346,11 @@ describe('saving and opening', () => {
     files.delete(FILE);
     await reportProjectStatus();
     expect(messages.at(-1)).toMatchObject({ data: { isChanged: true } });
+    // Its stick has been pulled out, with the file on it.
+    const stat = vi.spyOn(fs, 'stat').mockRejectedValue(new Error('ENOENT'));
+    await reportProjectStatus();
+    expect(messages.at(-1)).toMatchObject({ data: { isChanged: false } });
+    stat.mockRestore();
   });
 
   it('refuses what only another program can show, and says what is no project', async () => {
