@@ -179,12 +179,14 @@ export class SerialDeviceManager {
     this.ports.set(path, managed);
     try {
       await pause(START_TIME);
-      if (!port.isOpen) {
-        console.error('Failed to open the serial port.', path);
-        return undefined;
-      }
+      const insist = () => {
+        // Whoever looks for a machine that was lost goes on, since it may be back.
+        if (!port.isOpen) throw new Error(`The port ${path} was lost.`);
+      };
+      insist();
       const models = readModels();
       const version = await this.getData(path, 'M99', undefined, PROBE_TIMEOUT);
+      insist();
       const name = version && (await this.getData(path, 'M100', undefined, PROBE_TIMEOUT));
       const product = parseProductByVersion(version, models);
       const model = models.find(({ extId }) => extId === product);

@@ -68,6 +68,16 @@ describe('connecting', () => {
   beforeEach(connect);
   afterEach(disconnect);
 
+  it('tells a port that goes while its machine is asked from one without a machine', async () => {
+    machine.faults.silent = true;
+    const opening = expect(manager.open(cable.path)).rejects.toThrow('lost');
+    await vi.waitFor(() => expect(cable.isOpen).toBe(true));
+    await cable.unplug();
+    await opening;
+    await cable.plug();
+    expect(await manager.open(cable.path)).toBeUndefined();
+  });
+
   it('lists the machines behind the ports, and keeps theirs open', async () => {
     const found = await manager.list(heard.context, true);
     const facts = { connectIdentity: cable.path, type: 'SERIAL', extId: 'Marlo', name: 'Küche', version: 'V40.51.006' };
