@@ -525,6 +525,23 @@ it('keeps to the end of framing until the machine is back, and to none after tha
   expect(line.state).toBe('FRAME_WORKING');
 });
 
+it('brakes by any way, though the one of the page is open and deaf', async () => {
+  const [cable, network] = lines as [Line, Line];
+  lines = [cable, new Line(network.id, cable.machine)];
+  cable.begin('job');
+  await pass(1000);
+  cable.losesOrder = () => true;
+  const press = (name: 'pause' | 'stop') =>
+    steering.order(page.context, { connectIdentity: cable.id, taskId: 'job' }, name);
+  const pausing = press('pause');
+  await pass(100);
+  expect(cable.state).toBe('PAUSE_PROCESS');
+  const stopping = press('stop');
+  await pass(100);
+  expect(cable.state).toBe('CANCEL_PROCESS');
+  await Promise.all([pausing, stopping]);
+});
+
 it('stops a job by the way that is left, though its page has just lost its own', async () => {
   const [cable, network] = lines as [Line, Line];
   lines = [cable, new Line(network.id, cable.machine)];

@@ -171,9 +171,11 @@ export class Steering {
     const mayWait = name === 'stop';
     const isBrake = BRAKES.includes(name);
     const connected = this.find(target, mayWait);
-    // A brake is said until the machine obeys, also while its connection is lost for a moment, and by any other way.
+    // A brake is said until the machine obeys, also while its connection is lost for a moment, and by any other way: the one
+    // that is meant may be open and deaf.
     const others = target.taskId && isBrake ? this.find({ taskId: target.taskId }, mayWait) : [];
-    const ways = connected.length > 0 || !isBrake ? connected : [...others, ...this.find(target, mayWait, this.away)];
+    const away = isBrake && connected.length === 0 ? this.find(target, mayWait, this.away) : [];
+    const ways = [...new Set([...connected, ...others, ...away])];
     const [latest] = ways;
     if (!latest && name === 'resume') for (const lost of this.find(target, false, this.away)) lost.forgetPause();
     if (!latest?.orders[name]) return false;
