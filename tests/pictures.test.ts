@@ -549,3 +549,48 @@ it('keeps the size of a replaced picture when the next step is undone', async ()
     [20, 20],
   ]);
 });
+
+const PART = '<rect width="9" height="9"';
+/** Each part is shown twice by the next one. */
+const doubled = (part: (id: string, other: string) => string, levels = 30) =>
+  Array.from({ length: levels }, (_, level) => part(`part${level + 1}`, `part${level}`)).join('');
+/** Drawings of some lines for which the browser would need hours. */
+const ENDLESS = {
+  copies: `<g id="part0">${PART}/></g>${doubled((id, other) => `<g id="${id}"><use href="#${other}"/><use href="#${other}"/></g>`)}<use href="#part30"/>`,
+  clips: `${doubled((id, other) => `<clipPath id="${id}">${`${PART} clip-path="url(#${other})"/>`.repeat(2)}</clipPath>`)}${PART} clip-path="url(#part30)"/>`,
+  'patterns of groups': `${doubled((id, other) => `<pattern id="${id}" width="9" height="9"><g style="fill: url('#${other}')">${`${PART}/>`.repeat(2)}</g></pattern>`)}${PART} fill="url(#part30)"/>`,
+  'a style sheet': `<style>${doubled((id, other) => `#${id} rect { mask: url(#${other}) }`)}</style>${doubled(id => `<mask id="${id}">${`${PART}/>`.repeat(2)}</mask>`)}${PART} mask="url(#part30)"/>`,
+  circles: `${doubled(id => `<g id="${id}">${doubled(other => `<use href="#${other}"/>`, 12)}</g>`, 12)}`,
+};
+
+it('shows the drawings of earlier versions as they were, and none that would hold up the page for ever', async () => {
+  const toAddress = (content: string) =>
+    `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20">${content}</svg>`)}`;
+  const honest = `<defs><g id="a"><rect width="5" height="5" fill="#00f"/></g><filter id="f" width="9"><feOffset dx="10"/></filter>
+    <clipPath id="c"><rect width="4" height="20"/></clipPath></defs><use href="#a"/><use href="#a" y="10" filter="url(#f)"/>
+    <rect width="40" height="20" fill="red" clip-path="url(#c)" x="0"/>`;
+  const endless = {
+    ...ENDLESS,
+    'a drawing within': `<image width="9" height="9" href="${toAddress(ENDLESS.copies)}"/>`,
+  };
+  const look = (address: string) =>
+    opened.page.evaluate(
+      `(async ({ BitmapElement, shownAt }) => {
+        const bitmap = new BitmapElement(${JSON.stringify(address)});
+        await bitmap.ready;
+        const isShown = Boolean(bitmap.getTextureImageSource());
+        const isKept = bitmap.toJSON(null, { texture: true }).base64 === ${JSON.stringify(address)};
+        const written = String(bitmap.getSVGData().attrs['xlink:href']).length > 0;
+        const colours = isShown && [[2, 2], [12, 12], [30, 2]].map(([x, y]) => shownAt(bitmap, x, y).join());
+        return { isKept, written, colours, size: [bitmap.width, bitmap.height] };
+      })(window)`,
+    );
+  expect(await look(toAddress(honest))).toEqual({
+    isKept: true,
+    written: true,
+    colours: ['255,0,0,255', '0,0,255,255', '0,0,0,0'],
+    size: [40, 20],
+  });
+  for (const [name, content] of Object.entries(endless))
+    expect(await look(toAddress(content)), name).toMatchObject({ isKept: true, written: false, colours: false });
+});

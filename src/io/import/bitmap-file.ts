@@ -14,8 +14,6 @@ const DEFAULT_AREA = 16e6;
 /** Pixels. */
 const globalLoaderConfig = { maxSideLength: 16384, maxArea: DEFAULT_AREA };
 const DENSITY = 72;
-/** Four bytes for each are held at once. A file of some thousand bytes can say that it has more. */
-const MOST_PIXELS = 2 ** 28;
 /** The ink that a garment printer lays under the colours. */
 const SPOT_CHANNELS = ['W1'];
 
@@ -92,7 +90,6 @@ async function loadByPage(file: File | string): Promise<BitmapResource> {
   const blob = new Blob([await readFileToBuffer(file)], { type: TYPES[extension] ?? `image/${extension}` });
   const image = await loadPicture(blob);
   const { naturalWidth, naturalHeight } = image;
-  if (naturalWidth * naturalHeight > MOST_PIXELS) throw new Error(TOO_LARGE);
   const size = limitSize({ width: naturalWidth, height: naturalHeight });
   let picture: Pick<BitmapResource, 'source' | 'file'> = { source: image, file: blob };
   if (size.width !== naturalWidth || size.height !== naturalHeight) {

@@ -478,6 +478,8 @@ export class BitmapElement extends AdjustedPicture {
     const bounds = this.hasMask() ? this.getMaskedLocalBounds() : null;
     const masked = bounds && this.getMaskedImage();
     const adjusted = masked ? null : this.getAdjustedPicture();
+    // Whoever shows the document would load at once what the canvas refused, or is still looking at.
+    const asItCame = this.source ? this.originBase64 : '';
     const { x, y, width, height } = masked
       ? bounds
       : { x: 0, y: 0, width: this.contentWidth, height: this.contentHeight };
@@ -490,7 +492,7 @@ export class BitmapElement extends AdjustedPicture {
         y,
         width,
         height,
-        'xlink:href': new ImageDataSource(masked ?? (adjusted ? imageToSurface(adjusted) : this.originBase64)),
+        'xlink:href': new ImageDataSource(masked ?? (adjusted ? imageToSurface(adjusted) : asItCame)),
         'kvx:image': true,
       },
     };

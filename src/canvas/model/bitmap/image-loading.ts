@@ -1,10 +1,15 @@
 import type { Size } from '@/geometry/sizes';
+import { TOO_LARGE } from '@/protocol/file-requests';
 import { Picture } from '../../scene';
 import { offerPixels, takePixels } from '../../scene/pixels-ahead';
 import { getImageSize, isImageDataURL } from '../images';
+import { isEndless } from './drawing-work';
 import { resizeBitmap } from './picture-workers';
 
 const LONGEST_LOAD = 60_000;
+
+/** Four bytes for each are held at once. A file of some thousand bytes can say that it has more. */
+const MOST_PIXELS = 2 ** 28;
 
 /**
  * Records come from files and other people: a picture must not make the page ask any address they like. What lies in the
@@ -59,11 +64,19 @@ function imageAt(address: string): HTMLImageElement {
   return image;
 }
 
+/** Has no pixels of its own, and may be shown in any size. */
+const isDrawing = (image: HTMLImageElement): boolean =>
+  /^image\/svg/i.test(files.get(image)?.type ?? '') || /^data:image\/svg/i.test(image.src.slice(0, 100));
+
 /** The picture in a file or at an address, or an image element that is still loading, once it can be shown. */
 export async function loadPicture(source: string | Blob | HTMLImageElement): Promise<HTMLImageElement> {
   let image = source as HTMLImageElement;
-  if (typeof source === 'string') image = imageAt(source);
-  else if (source instanceof Blob) image = imageOfFile(source);
+  if (typeof source === 'string') {
+    const address = source.trim();
+    // Beside data, only the application itself can be asked.
+    if (address.startsWith('data:') && (await isEndless(address))) throw new Error('The drawing would never be done');
+    image = imageAt(source);
+  } else if (source instanceof Blob) image = imageOfFile(source);
   if (isLoaded(image)) return image;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const loaded = new Promise<void>((resolve, reject) => {
@@ -78,6 +91,7 @@ export async function loadPicture(source: string | Blob | HTMLImageElement): Pro
     clearTimeout(timer);
     if (files.has(image)) URL.revokeObjectURL(image.src);
   });
+  if (image.naturalWidth * image.naturalHeight > MOST_PIXELS && !isDrawing(image)) throw new Error(TOO_LARGE);
   return image;
 }
 

@@ -1,3 +1,4 @@
+import { isEndless } from '@/canvas/model/bitmap/drawing-work';
 import { readSvgText } from '@/io/import/svg-file';
 import { decodeBase64 } from '@/platform/files/read-file';
 import type { SvgResource } from '@/canvas/formats/svg-import/load-svg';
@@ -101,6 +102,7 @@ export async function withImage<Result>(
 ): Promise<Result> {
   const url = await genSourceUrl(content, shownSize);
   try {
+    if (isDrawing(content) && (await isEndless(url))) throw new Error('The drawing would never be done');
     return use(await loadImage(url));
   } finally {
     URL.revokeObjectURL(url);
