@@ -3,6 +3,7 @@ import { decodeDxf } from './decode-dxf';
 import { DxfSvgConverter } from './dxf-to-svg';
 import { PreProcessPath } from './pre-process-path';
 import { preprocess } from './preprocess';
+import { splineToCurves } from './spline-curves';
 import { entity, line, write, type Group } from './testing/write-dxf';
 
 const convert = (text: string) => {
@@ -294,3 +295,11 @@ describe('lines that meet', () => {
 });
 
 vi.spyOn(console, 'error').mockImplementation(() => {});
+
+it('passes over curves whose degree would keep it busy for hours', () => {
+  const [count, degree] = [4000, 2000];
+  const points = Array.from({ length: count }, (_, i): [number, number] => [i, i % 7]);
+  expect(splineToCurves({ degree, points, knots: Array.from({ length: count + degree + 1 }, (_, i) => i) })).toBe(
+    undefined,
+  );
+});

@@ -10,6 +10,9 @@ export interface Spline {
 /** Pieces of a span of a spline that cubic curves don't meet exactly. */
 const PIECES = 4;
 
+/** No program writes higher ones, and the work on each point grows with the square of it. */
+const HIGHEST_DEGREE = 25;
+
 /** The curve's place and direction at a parameter within the span that begins at knot `span`. */
 function evaluate({ degree, knots, points, weights }: Spline, span: number, u: number) {
   const level = Array.from({ length: degree + 1 }, (_, i) => {
@@ -39,7 +42,12 @@ function evaluate({ degree, knots, points, weights }: Spline, span: number, u: n
 export function splineToCurves(spline: Spline): { start: Point; curves: number[][] } | undefined {
   const { knots, points, weights } = spline;
   const degree = Math.min(spline.degree, points.length - 1);
-  if (degree < 1 || knots.length < points.length + degree + 1 || knots.some(knot => !Number.isFinite(knot)))
+  if (
+    degree < 1 ||
+    degree > HIGHEST_DEGREE ||
+    knots.length < points.length + degree + 1 ||
+    knots.some(knot => !Number.isFinite(knot))
+  )
     return undefined;
   const isExact = degree <= 3 && !weights?.some(weight => weight !== weights[0]);
   const pieces = isExact ? 1 : PIECES;

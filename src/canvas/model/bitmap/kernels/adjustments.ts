@@ -17,7 +17,9 @@ export function invert(data: Pixels, width: number, height: number): PixelImage 
 }
 
 /** Below 50 the lightness is blurred, above it sharpened. */
-export function sharpness(data: Pixels, width: number, height: number, value: number): PixelImage {
+export function sharpness(data: Pixels, width: number, height: number, wanted: number): PixelImage {
+  // Files may name any: each pixel would look at all others.
+  const value = clamp(wanted, 0, 100);
   const hsl = new Float64Array(3);
   const lightness = channelOf(data, (r, g, b) => Math.trunc(lightnessOf(r, g, b) * 255));
   if (value < 50) {

@@ -1,5 +1,5 @@
 import { rgbToCmyk } from './colour';
-import { lumaOf } from './pixels';
+import { clamp, lumaOf } from './pixels';
 
 export interface Dot {
   x: number;
@@ -19,6 +19,9 @@ export function neighbourhoodOffsets(size: number): [number, number][] {
   return offsets;
 }
 
+/** Files may name any: below 0 the dots would never end, and each looks at as many pixels as it is large. */
+const LARGEST_RADIUS = 1000;
+
 type InkOf = (r: number, g: number, b: number) => number;
 
 /** Places one ink's dots on a turned grid; the more ink around a grid point, the larger its dot. */
@@ -27,9 +30,10 @@ function dotGrid(
   data: Uint8ClampedArray,
   width: number,
   height: number,
-  radius: number,
+  wanted: number,
   angle: number,
 ): Dot[] {
+  const radius = clamp(Number(wanted) || 0, 0, LARGEST_RADIUS);
   const step = radius + 2;
   const largest = 2 * radius;
   const reach = Math.hypot(width, height) / 2;

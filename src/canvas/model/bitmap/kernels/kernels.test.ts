@@ -131,6 +131,10 @@ describe('effects', () => {
     for (const { x, radius } of dots) expect(radius).toBeCloseTo(x < size / 2 ? full : 0);
   });
 
+  it.each([-2, -1.999999, 1e9, 'wide'])('ends with halftone dots of any size: %s', radius => {
+    expect(grayDots(new Uint8ClampedArray(400), 10, 10, radius as number, 45)[0].length).toBeLessThan(100);
+  });
+
   it('separates inks', () => {
     expect(rgbToCmyk(255, 0, 0)).toEqual([0, 1, 1, 0]);
     const layers = separateCMYKLayers({ data: pixels([255, 255, 255], [0, 0, 0, 0]), width: 2, height: 1 });
