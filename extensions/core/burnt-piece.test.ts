@@ -266,7 +266,9 @@ const randomParts = (random: Random) => {
     const [w, h] = [width - 2 * inset, height - 2 * inset];
     const way = random.below(2);
     const round = `M${inset} ${height / 2}a${w / 2} ${h / 2} 0 1 ${way} ${w} 0a${w / 2} ${h / 2} 0 1 ${way} ${-w} 0Z`;
-    const straight = `M${inset} ${inset}h${w}v${h}h${-w}Z`;
+    // Some programs lead an outline back to its beginning without saying that it is closed.
+    const end = random.pick(['Z', `v${-h}`]);
+    const straight = `M${inset + 0.1} ${inset + 0.1}h${w}v${h}h${-w}${end}`;
     const turned = `M${inset} ${inset}v${h}h${w}v${-h}Z`;
     // Within a round outline only a round one surely has room.
     return { round, straight: random.pick([straight, turned]) };
@@ -281,7 +283,9 @@ const randomParts = (random: Random) => {
     const inset = hasHole ? 4 : 2;
     if (random.chance(0.8)) add(x + inset, y + inset, width - 2 * inset, height - 2 * inset, isRound);
   };
-  for (const x of [4, 34]) for (const y of [4, 36]) add(x, y, random.between(12, 28), random.between(12, 28), false);
+  // In places that no number hits exactly.
+  for (const x of [4.1, 34.3])
+    for (const y of [4.7, 36.2]) add(x, y, random.between(12, 28), random.between(12, 28), false);
   // Whoever is drawn first.
   return parts.sort(() => random.next() - 0.5);
 };

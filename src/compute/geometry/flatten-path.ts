@@ -46,7 +46,8 @@ export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE)
     if (x !== points[length - 2] || y !== points[length - 1]) points.push(x, y);
   };
   const finish = (closed: boolean) => {
-    const isBack = points.length > 4 && points[0] === points.at(-2) && points[1] === points.at(-1);
+    // Steps from point to point add up to an end that isn't quite the beginning.
+    const isBack = points.length > 4 && Math.hypot(points[0] - points.at(-2)!, points[1] - points.at(-1)!) < TOLERANCE;
     if (isBack) points.length -= 2;
     if (!points.every(Number.isFinite)) throw new Error('A path of the drawing leaves all bounds.');
     if (points.length >= 4) contours.push({ points, closed: closed || isBack });
