@@ -90,10 +90,16 @@ export class DisplayLayerMixin {
     this.registerLayer(element.layerTag);
   }
 
-  /** Makes the layer's entry when it has none. */
+  /** Makes the layer's entry when it has none. One that a step empties and fills again keeps its place in the job. */
   registerLayer(this: QCanvas, layerTag: string | undefined): void {
     if (!layerTag || Object.hasOwn(this.layerMap, layerTag)) return;
-    const highest = Math.max(0, ...Object.values(this.layerMap).map(({ order }) => order));
+    const orders = Object.values(this.layerMap).map(({ order }) => order);
+    const former = this.operationStack.top?.layerData?.[layerTag];
+    if (former && !orders.includes(former.order)) {
+      this.layerMap[layerTag] = { ...former };
+      return;
+    }
+    const highest = Math.max(0, ...orders);
     this.layerMap[layerTag] = {
       name: this.layerNamesRecord[layerTag] ?? DEFAULT_COLOR_NAME[layerTag] ?? layerTag,
       order: highest + 1,

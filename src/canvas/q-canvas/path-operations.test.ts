@@ -89,6 +89,29 @@ describe('compound paths', () => {
   });
 });
 
+it('leave a layer in its place when all that lies on it is made anew', () => {
+  const layer = (color: string) => ({ layerTag: color, layerColor: color });
+  const canvas = canvasWith(
+    shapeRecord('a', layer('#fe0002')),
+    shapeRecord('b', { x: 10, ...layer('#fe0002') }),
+    shapeRecord('c', { x: 50, ...layer('#00befe') }),
+  );
+  const layers = { ...canvas.layerMap };
+  expect(layers).toMatchObject({ '#fe0002': { order: 1 }, '#00befe': { order: 2 } });
+  canvas.selected = canvas.getViewportDisplayObjects(['a', 'b']);
+  canvas.makeCompoundPath();
+  expect(canvas.layerMap).toEqual(layers);
+  canvas.releaseCompoundPath();
+  expect(canvas.layerMap).toEqual(layers);
+  const { selectedIds: selectedIDs, inheritAttr } = canvas.getBoolEleInfo('union');
+  canvas.drawBoolResult('union', 'M5,5L25,5L25,25Z', { selectedIDs, inheritAttr });
+  expect(canvas.layerMap).toEqual(layers);
+  // Whoever draws on it later begins a new one.
+  canvas.removeSelected();
+  canvas.importDisplayJSON([shapeRecord('d', layer('#fe0002'))]);
+  expect(canvas.layerMap['#fe0002'].order).toBe(3);
+});
+
 it('splits a text into its letters, each where it stood, whatever the font lacks', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const canvas = canvasWith(
