@@ -20,6 +20,7 @@ import {
   toLibraryCommand,
   toStrokeOptions,
   type LibraryCommand,
+  type PathFillRule,
   type StrokeSettings,
 } from './path-kit';
 import {
@@ -293,9 +294,14 @@ export class PathData {
   }
 
   /** A new path, grown by a positive offset and shrunk by a negative one. */
-  offsetPath(offset = 0, strokeSettings?: StrokeSettings, matrix?: MatrixLike | null): PathData {
+  offsetPath(
+    offset = 0,
+    strokeSettings?: StrokeSettings,
+    matrix?: MatrixLike | null,
+    fillRule?: PathFillRule,
+  ): PathData {
     const strokeOpts = toStrokeOptions(strokeSettings);
-    return PathData.fromCommands(offsetCommands(this.toLibraryCommands(), { matrix, offset, strokeOpts }));
+    return PathData.fromCommands(offsetCommands(this.toLibraryCommands(), { matrix, offset, strokeOpts, fillRule }));
   }
 
   toLibraryCommands(): LibraryCommand[] {

@@ -297,20 +297,23 @@ export interface PathOffsetOptions {
   /** Grows the path by this much, or shrinks it when negative. */
   offset?: number;
   strokeOpts?: LibraryStrokeOptions;
+  /** Tells which contours are holes; without it, those that run the other way. */
+  fillRule?: PathFillRule;
 }
 
 export function offsetCommands(
   commands: LibraryCommand[],
-  { matrix, offset = 0, strokeOpts }: PathOffsetOptions = {},
+  { matrix, offset = 0, strokeOpts, fillRule }: PathOffsetOptions = {},
 ): PathCommand[] {
   const placed = matrix ? mapCommands(commands, matrix) : commands;
   if (!offset) return fromLibraryCommandList(placed);
-  const { PathOp } = getPathKit();
+  const { PathOp, FillType } = getPathKit();
   return forEachIsland(placed, reachOf(Math.abs(offset), strokeOpts), island => {
     const { width, height } = boxOf(island);
     if (-2 * offset >= Math.min(width, height)) return [];
     return strokeEnlarged(island, Math.abs(offset), (path, scale) => {
       const stroke = path.copy();
+      if (fillRule === PATH_FILL_RULE.EVENODD) path.setFillType(FillType.EVENODD);
       try {
         checked(stroke.stroke({ ...strokeOpts, width: 2 * Math.abs(offset) * scale }), 'stroked');
         if (offset < 0) checked(path.simplify(), 'simplified');

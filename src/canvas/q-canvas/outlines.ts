@@ -1,6 +1,6 @@
 import { isClosedContour } from '@/geometry/closed';
 import { PathData } from '@/geometry/path-data';
-import type { StrokeSettings } from '@/geometry/path-kit';
+import type { PathFillRule, StrokeSettings } from '@/geometry/path-kit';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
@@ -25,6 +25,7 @@ const SHOT_SCALE = 10;
 
 const isNothing = (path: string) => !path || path === 'M0,0';
 const isBitmap = ({ type }: SceneElement) => type === DISPLAY_TYPE.BITMAP;
+const fillRuleOf = (element?: SceneElement) => (element as { fillRule?: PathFillRule } | undefined)?.fillRule;
 
 /** Closed lines at a distance around elements, or inside them. */
 export class OutlineMixin {
@@ -32,11 +33,11 @@ export class OutlineMixin {
   async generateOutline(this: QCanvas, request: OutlineRequest): Promise<OutlineResult> {
     const current = (this.outlineRequest = {});
     const elements = request.dataSource ? [] : this.getViewportDisplayObjects(request.query ?? 'selected');
-    const { pathStrings, ...kinds } = await this.displaysToPathString(elements);
+    const { pathStrings, pathOrigin, ...kinds } = await this.displaysToPathString(elements);
     const dataSource = request.dataSource ?? pathStrings;
     const key = request.toSaveResult ? JSON.stringify([outlineSettings(request), dataSource]) : undefined;
     const known = key === undefined ? undefined : this.tempOutlineMap.get(key);
-    const { outlinePath } = known ?? (await this.getOutlinePath({ ...request, dataSource }));
+    const { outlinePath } = known ?? (await this.getOutlinePath({ pathOrigin, ...request, dataSource }));
     if (key !== undefined) this.tempOutlineMap.set(key, { outlinePath });
     if (this.outlineRequest === current) this.drawOutline(outlinePath);
     return { outlinePath, ...kinds };
@@ -63,7 +64,7 @@ export class OutlineMixin {
 
   /** One path for each direction that was asked for, the inner one first. */
   async getOutlinePath(this: QCanvas, request: OutlineRequest): Promise<{ outlinePath: string[] }> {
-    const { dataSource = [], offset, dir = ['external'], keepInner = true } = request;
+    const { dataSource = [], pathOrigin = [], offset, dir = ['external'], keepInner = true } = request;
     const outlinePath: string[] = [];
     const stroke: StrokeSettings = { join: request.join, cap: request.cap, miterLimit: request.miter_limit ?? 4 };
     try {
@@ -71,10 +72,10 @@ export class OutlineMixin {
         if (!dir.includes(direction)) continue;
         const distance = direction === 'inner' ? -offset : offset;
         const parts: PathData[] = [];
-        for (const source of dataSource) {
+        for (const [index, source] of dataSource.entries()) {
           // Thousands of letters take a while: the page stays alive between them.
           await new Promise(resolve => setTimeout(resolve));
-          parts.push(offsetOutline(new PathData().addString(source), distance, stroke));
+          parts.push(offsetOutline(new PathData().addString(source), distance, stroke, fillRuleOf(pathOrigin[index])));
         }
         outlinePath.push(await joinOutlines(parts, keepInner));
       }
@@ -207,14 +208,14 @@ function toPoints(contour: PathData): PointLike[] {
 const isClosed = (contour: PathData) => contour.commands.at(-1)?.type === 'Z' || isClosedContour(contour.getPoints());
 
 /** Areas grow or shrink; a line gets an area around it, and has nothing inside. */
-function offsetOutline(path: PathData, distance: number, stroke: StrokeSettings): PathData {
+function offsetOutline(path: PathData, distance: number, stroke: StrokeSettings, fillRule?: PathFillRule): PathData {
   if (!distance) return path;
   const [areas, lines] = [new PathData(), new PathData()];
   for (const contour of path.iterateContoursAsPathData()) {
     const target = isClosed(contour) ? areas : lines;
     contour.forEachCommand(command => target.addCommand(command));
   }
-  const result = areas.commandCount ? areas.offsetPath(distance, stroke) : new PathData();
+  const result = areas.commandCount ? areas.offsetPath(distance, stroke, null, fillRule) : new PathData();
   if (distance > 0 && lines.commandCount)
     lines
       .stroke({ ...stroke, width: 2 * distance, simplifyIntersect: true })

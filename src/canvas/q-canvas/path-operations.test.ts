@@ -1,5 +1,7 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { loadPathKitForTests } from '../../../tests/helpers/load-path-kit';
+import { PathData } from '@/geometry/path-data';
+import { signedPolygonArea } from '@/geometry/points-and-rects';
 import { splitIntoSubPaths, splitTextToCharacters } from './boolean-operations';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
@@ -110,6 +112,20 @@ it('leave a layer in its place when all that lies on it is made anew', () => {
   canvas.removeSelected();
   canvas.importDisplayJSON([shapeRecord('d', layer('#fe0002'))]);
   expect(canvas.layerMap['#fe0002'].order).toBe(3);
+});
+
+it.each([
+  ['external', 44 ** 2 - 16 ** 2],
+  ['inner', 36 ** 2 - 24 ** 2],
+] as const)('follow the holes of a compound path by an %s outline', async (direction, area) => {
+  const canvas = canvasWith(
+    shapeRecord('a', { width: 40, height: 40 }),
+    shapeRecord('hole', { x: 10, y: 10, width: 20, height: 20 }),
+  );
+  canvas.makeCompoundPath();
+  const { outlinePath } = await canvas.generateOutline({ offset: 2, join: 'miter', dir: [direction] });
+  const contours = [...new PathData().addString(outlinePath[0]).iterateContoursAsPathData()];
+  expect(contours.reduce((sum, contour) => sum + signedPolygonArea(contour.getPoints()), 0)).toBeCloseTo(area, 2);
 });
 
 it('splits a text into its letters, each where it stood, whatever the font lacks', () => {
