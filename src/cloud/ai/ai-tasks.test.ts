@@ -12,10 +12,11 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { openEditor } from '@/project/testing/open-editor';
 import { ServiceFailure } from '../../../simulator/services/server';
 import { delay } from '@/platform/async';
+import { useMessageStore } from '@/platform/message-store';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 import { commitTask, submitGenerate } from '../ai-task-service';
-import { useAiFilterQueue } from './filters/filter-tasks';
+import { createAiFilterTask, useAiFilterQueue } from './filters/filter-tasks';
 import { useGeneration } from './panel/use-generation';
 import { useImagoraPanelStore } from './panel-store';
 import { emptyConfig, type HistoryTask } from './panel-types';
@@ -191,6 +192,16 @@ it('fetches a paid picture again that couldn’t be had, unless it is gone', asy
   expect([queue.findWaiting('e1'), kept()]).toEqual([undefined, []]);
 });
 
+it('fetches a paid picture at the next press whose service was away for long', async () => {
+  const before = credits();
+  const queue = useEnhanceTaskQueue(5, 5);
+  online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status', times: 10 });
+  await expect(sharpen(queue, 'one')).rejects.toThrow('editor.v1_0.aiFilter.generationFailed');
+  const again = await queue.fetchAgain(queue.findWaiting('e1')!);
+  expect(again.imageUrl).toContain('http');
+  expect(credits()).toBe(before - COST);
+});
+
 it('knows whether its bitmap still has the picture that was sent', async () => {
   const queue = useEnhanceTaskQueue(5, 5);
   const { canvas } = useEditorStore();
@@ -200,6 +211,20 @@ it('knows whether its bitmap still has the picture that was sent', async () => {
   expect(isWanted()).toBe(true);
   canvas!.updateDisplayObjectsAttributes({ base64: `${picture}AAAA` }, { displayObjectsQuery: ['e1'] });
   expect(isWanted()).toBe(false);
+});
+
+it('offers a picture whose original was changed while that was sent', async () => {
+  const editor = useEditorStore();
+  editor.aiFilterQueue = useAiFilterQueue(5, 5);
+  const { uid, token: ut } = online.ann;
+  host.answer = event => event === 'GetUserInfo' && { ut, userInfo: { uid } };
+  const record = { id: 'e1', type: 'BITMAP', base64: picture, originWidth: 20, originHeight: 10 };
+  editor.canvas!.importDisplayJSON([record], { createNewID: false });
+  const filtering = createAiFilterTask('e1', 'ink');
+  editor.canvas!.updateDisplayObjectsAttributes({ base64: `${picture}AAAA` }, { displayObjectsQuery: ['e1'] });
+  await filtering;
+  host.answer = () => undefined;
+  expect(Object.values(useMessageStore().list).map(({ type }) => type)).toEqual(['warning']);
 });
 
 // ---- another page

@@ -8,7 +8,7 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { projectSource } from '@/recovery/project-source';
 import { buildAIParams } from '../pictures/build-ai-params';
-import { ImageTaskQueue, type ImageTask, type TaskOutcome } from '../pictures/image-task-queue';
+import { ImageTaskQueue, originOf, type ImageTask, type TaskOutcome } from '../pictures/image-task-queue';
 import { settleTask } from '../pictures/kept-tasks';
 import { offerPicture } from '../pictures/offer-picture';
 import { isStillShown, replacePicture } from '../pictures/result-picture';
@@ -70,6 +70,7 @@ export function createAiFilterTask(displayId: string, filterName: string): Promi
   return follow(displayId, filterName, async () => {
     const waiting = queue().findWaiting(displayId, filterName);
     if (waiting) return queue().fetchAgain(waiting);
+    const origin = originOf(displayId);
     const { freezeUrl, base64 } = await findSource(displayId);
     const task = {
       originDisplayId: displayId,
@@ -78,7 +79,7 @@ export function createAiFilterTask(displayId: string, filterName: string): Promi
       thumbnail: freezeUrl,
       thumbnailBase64: base64,
     };
-    return queue().addTask(task, account);
+    return queue().addTask(task, account, origin);
   });
 }
 

@@ -48,6 +48,9 @@ export type NewImageTask = Pick<
   'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64' | 'aiFilterName'
 >;
 
+/** A bitmap as it was sent: by the time its task begins, undo may have given it another picture. */
+export const originOf = (id: string) => ({ canvasId: QCanvasManager.canvas?.id ?? '', picture: pictureOf(id) });
+
 /**
  * A finished task's picture, or the key of the text that tells of its cancel. The task is kept until whoever gets the
  * picture has settled it.
@@ -94,9 +97,9 @@ export class ImageTaskQueue {
   readonly #beginning = new Map<Promise<ImageTask>, string>();
   /** Tasks that the service was told to stop, and whether it has confirmed that. */
   readonly #calledOff = new WeakMap<ImageTask, boolean>();
-  /** Finished tasks whose pictures couldn't be had so far, with those that they were to replace. */
+  /** Paid tasks whose pictures couldn't be had so far, with those that they were to replace. */
   readonly #waiting = new Map<ImageTask, unknown>();
-  /** What bitmaps looked like when this page began their tasks. */
+  /** What bitmaps looked like when this page sent them. */
   readonly #replaced = new WeakMap<ImageTask, unknown>();
 
   constructor(
@@ -106,7 +109,11 @@ export class ImageTaskQueue {
   ) {}
 
   /** `account`: of whoever has asked for it, which may take a while before the picture can be committed. */
-  async addTask(task: NewImageTask, account: Account = projectSource().account): Promise<TaskOutcome> {
+  async addTask(
+    task: NewImageTask,
+    account: Account = projectSource().account,
+    origin = originOf(task.originDisplayId),
+  ): Promise<TaskOutcome> {
     const owners = [...this.queue.map(({ uid }) => uid), ...this.#beginning.values()];
     if (owners.filter(uid => uid === account.uid).length >= this.maxTasks) throw this.#tooMany();
     const record = shallowReactive<ImageTask>({
@@ -116,9 +123,9 @@ export class ImageTaskQueue {
       status: '',
       createTime: Date.now(),
       ...task,
-      sourceCanvasId: QCanvasManager.canvas?.id ?? '',
+      sourceCanvasId: origin.canvasId,
     });
-    this.#replaced.set(record, pictureOf(task.originDisplayId));
+    this.#replaced.set(record, origin.picture);
     const body = this.kind.describe(task);
     return this.#follow(record, () =>
       commitTask(body, account, () => imageEnhance(body, account.token), this.interval),
@@ -211,6 +218,7 @@ export class ImageTaskQueue {
     const progress = simulateProgress();
     const { isOnline } = useNetwork();
     let lost = 0;
+    let isKnown = true;
     for (;;) {
       await delay(this.interval);
       if (!this.queue.includes(task)) return;
@@ -218,16 +226,18 @@ export class ImageTaskQueue {
       try {
         const state = await askAfter(task);
         if (this.#isCanceled(task, state)) return this.#endCanceled(task);
-        if (!state) {
-          forgetTask(task);
-          throw new Error('The service doesn’t know the task.');
-        }
+        isKnown = state !== undefined;
+        if (!state) throw new Error('The service doesn’t know the task.');
         lost = 0;
         if (this.queue.includes(task)) this.#take(task, state, progress);
       } catch (error) {
         logger.warn('=> AI task: state', error);
-        if (isOnline.value && tokenOf(task) && ++lost >= MOST_LOST_ANSWERS)
-          this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+        if (!this.queue.includes(task)) return;
+        if (!isOnline.value || !tokenOf(task) || ++lost < MOST_LOST_ANSWERS) continue;
+        // A service that was away for long still makes what is paid: the next press asks after it.
+        if (isKnown) this.#waiting.set(task, this.#replaced.get(task) ?? pictureOf(task.originDisplayId));
+        else forgetTask(task);
+        this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
       }
     }
   }

@@ -6,7 +6,7 @@ import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { BITMAP_ACTION_TYPE, useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { buildAIParams } from './build-ai-params';
-import { ImageTaskQueue, type ImageTask, type TaskOutcome } from './image-task-queue';
+import { ImageTaskQueue, originOf, type ImageTask, type TaskOutcome } from './image-task-queue';
 import { settleTask } from './kept-tasks';
 import { LARGEST_SIDE } from './limits';
 import { offerPicture } from './offer-picture';
@@ -41,8 +41,8 @@ export const createImageEnhanceTask = (element: { id: string; originBase64: stri
     if (waiting) return queue().fetchAgain(waiting);
     const sent = await send(element);
     if (!sent) return undefined;
-    const { taskName, url: thumbnail, account } = sent;
-    return queue().addTask({ originDisplayId: element.id, taskName, thumbnail }, account);
+    const { taskName, url: thumbnail, account, origin } = sent;
+    return queue().addTask({ originDisplayId: element.id, taskName, thumbnail }, account, origin);
   });
 
 /** Brings what somebody had begun in the project before this page. */
@@ -79,10 +79,11 @@ async function send({ id, originBase64 }: { id: string; originBase64: string }) 
   const { img } = await readFileToImage(originBase64);
   if (Math.max(img.naturalWidth, img.naturalHeight) > LARGEST_SIDE)
     throw new TaskFailure('editor.v1_0.large_images_long');
+  const origin = originOf(id);
   const url = await useBitmapCloudStore().uploadManual(id);
   if (!url) throw new TaskFailure((await checkNetworkConnection()) ? GENERATION_FAILED : OFFLINE);
   const taskName = /([^/]+?)(?:\.\w+)?$/.exec(new URL(url).pathname)?.[1] ?? id;
-  return { url, taskName, account };
+  return { url, taskName, account, origin };
 }
 
 async function afterEnhanceSuccess(imageUrl: string, task: ImageTask): Promise<void> {
