@@ -185,7 +185,8 @@ export const useProjectStorage = () => {
     handleUpdateDevice,
     async handleUpdateUserInfo(): Promise<void> {
       const { projectId: id, account } = projectSource();
-      if (useCloudSyncQueueStore().cloudProjectId) return;
+      // One in My Space stays its owner's, also while it is still coming back after a crash.
+      if (useCloudSyncQueueStore().cloudProjectId || (await handleGetProjectData(id))?.cloudProjectId) return;
       await handleUpdateProject({ id, userId: account.uid }, true, '更新用户信息');
     },
   };

@@ -10,11 +10,13 @@ import { buildDocument, reportProjectStatus, visibleCanvases } from '@/project/d
 import type { OpenedFile } from '@/project/open/read-project';
 import { stringifyObject } from '@/platform/files/map-json';
 import { addFeature } from '@/project/feature';
+import { setupPageLoaded } from '@/project/open/open-tab-project';
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { readCopyState } from '@/recovery/unsaved-mark';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { Reply } from '../../../simulator/services/server';
 import type { FaultName } from '../../../simulator/services/faults';
@@ -390,4 +392,55 @@ it('closes no project without a question that was deleted in My Space, though no
   await mySpaceDeleteCloudProject({ cloudProjectId });
   await reportProjectStatus();
   expect(messages.at(-1)).toMatchObject({ event: 'UpdateTabInfo', data: { isChanged: true } });
+});
+
+it('doesn’t offer a project after a crash that was deleted before it could be opened', async () => {
+  await open('too-late', 'cloud', { cloudProjectId: 'gone' });
+  expect([sync().showProjectDeleteDialog, useProjectStore().isProjectFileError]).toEqual([true, true]);
+  await useCloudStorageActionStore().flush();
+  expect(await readCopyState('too-late')).toBe('saved');
+});
+
+it('doesn’t call a project saved whose last step ends after it was deleted in My Space', async () => {
+  await newProject('crossed');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const cloudProjectId = sync().cloudProjectId!;
+  draw(rectangle('b'));
+  await useCloudStorageActionStore().flush();
+  const path = `/project/${cloudProjectId}/canvas`;
+  online.simulator.faults.add({ family: 'cloud', name: 'slow', path, delay: 300, times: 1 });
+  const sending = processQueue(true);
+  await vi.waitFor(() => expect(online.simulator.requests.at(-1)?.path).toContain(path), BUSY);
+  await mySpaceDeleteCloudProject({ cloudProjectId });
+  await sending;
+  await useCloudStorageActionStore().flush();
+  expect([sync().syncStatus, await readCopyState('crossed')]).toEqual(['not_sync', 'unsaved']);
+});
+
+it('begins anew with the project that its tab shows by now, not with the one that it was opened for', async () => {
+  await newProject('moved-on');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const url = sync().cloudProjectId!;
+  const tab = { id: 'anew', name: 'Box', type: 'cloud', url, payload: { name: 'Box', cloudProjectId: 'former' } };
+  host.answer = event => ({ GetTabInfo: tab })[event];
+  await openEditor('anew', false);
+  addFeature(cloud);
+  online.signIn();
+  await setupPageLoaded();
+  expect([sync().cloudProjectId, useProjectStore().isProjectFileError]).toEqual([url, false]);
+});
+
+it('leaves a project its owner that comes back after a crash while somebody else signs in', async () => {
+  await newProject('owned');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  await openEditor('owned', false);
+  addFeature(cloud);
+  online.signIn(online.ben);
+  await useProjectStorage().handleUpdateUserInfo();
+  await useProjectStore().projectRender({ type: 'cache', projectId: 'owned', openedFile: { name: '', path: '' } });
+  await vi.waitFor(() => expect(useProjectStore().fileType).toBe('cloud'), BUSY);
+  expect(sync().cloudUserId).toBe(online.ann.uid);
 });

@@ -186,6 +186,8 @@ export async function handleSyncUpdateSuccess(result: {
   isSame?: boolean;
 }): Promise<void> {
   const store = sync();
+  // It was deleted in My Space while its last changes were on their way: now it lies only here.
+  if (!store.cloudProjectId) return;
   const { projectId: id } = projectSource();
   const { cloudSyncTime, revision, isSame } = result;
   store.$patch({ syncStatus: SyncStatus.SYNC_SUCCESS, cloudSyncTime });

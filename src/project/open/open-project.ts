@@ -110,6 +110,8 @@ export async function openProject(request: RenderRequest): Promise<void> {
       logger.error('=> project render: no document', openedFile.name);
       await noteFileError(request);
       if (isRecovery) await useCacheStore().clearProjectCache();
+      // There is nothing that a crash could take away.
+      else await useCloudStorageActionStore().noteSaved();
       return;
     }
     if (!isRecovery && type !== FileType.CLOUD) noteWhereItLies(type, openedFile);

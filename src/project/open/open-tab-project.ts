@@ -76,13 +76,14 @@ async function openTabProject(): Promise<void> {
     if (!tab) return;
     const { name, url = '', source, payload } = tab;
     const type = (await findLostWork(tab)) ? FileType.CACHE : (tab.type ?? FileType.NEW);
+    // The address follows the project to other places; the payload tells what the tab was opened for.
+    const cloudProjectId = type === FileType.CLOUD ? url : undefined;
     if (type !== FileType.CACHE) {
-      await useProjectStorage().handleCreateProject(tab);
+      await useProjectStorage().handleCreateProject({ ...tab, payload: { ...payload, cloudProjectId } });
       await CacheProjectManager.createProjectDir(id);
     }
     if (url || type === FileType.CLOUD || type === FileType.CACHE) {
-      const cloudProjectId = type === FileType.CLOUD ? url : undefined;
-      const openedFile = { name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, cloudProjectId, ...payload };
+      const openedFile = { ...payload, name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, cloudProjectId };
       await project.projectRender({ openedFile, projectId: id, type, source });
     } else {
       await useEditorStore().initEditor({ source });
