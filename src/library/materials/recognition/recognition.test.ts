@@ -15,13 +15,17 @@ import { recognitionState } from './recognition-state';
 /** The texts of the codes in each picture, in the test's hand. */
 let answerCodes: ((keys: string[]) => void)[] = [];
 let isAutomatic = false;
+let allow = async () => {};
 vi.mock('./read-picture', () => ({
   readQrKeys: () => new Promise<string[]>(resolve => answerCodes.push(resolve)),
   cutOutSheet: async () => undefined,
 }));
 vi.mock('@/platform/services/materials-service', async original => ({
   ...(await original<object>()),
-  getKvxFrontConfig: async () => ({ 'material-qr': { open: true } }),
+  getKvxFrontConfig: async () => {
+    await allow();
+    return { 'material-qr': { open: true } };
+  },
   getMaterialsByKeys: async () => [],
 }));
 vi.mock('@/platform/view-messages', async original => ({
@@ -75,6 +79,17 @@ it('uses nothing of a run that a step of the user or a newer picture has ended',
   await second;
   expect([shown(), state.qrRecommendMaterialModalVisible.value]).toEqual([[2], true]);
   expect(state.recognitionMaterialStatus.value).toBe('idle');
+});
+
+it('gives way to the user also while the service is slow to allow it', async () => {
+  let answer!: () => void;
+  allow = () => new Promise(resolve => (answer = resolve));
+  const run = begin([forMode(1, 'LASER_PLANE')]).actions.identityMaterial('a.jpg');
+  useOperationStore().historyManager.emit(HistoryEventEmitterType.BEFORE_EXEC);
+  answer();
+  allow = async () => {};
+  await Promise.race([run, codesAsked(1)]);
+  expect(answerCodes).toEqual([]);
 });
 
 it('asks when there are several, and applies one alone with its mode when the user wants that', async () => {

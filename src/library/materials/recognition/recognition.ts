@@ -245,22 +245,22 @@ export function recognition(state: RecognitionState, materials: Materials) {
 
   /** Once for each picture that a machine's camera has taken. */
   async function identityMaterial(path: string): Promise<void> {
-    await readFrontConfig();
-    if (!isQRRecognitionEnabled.value && !isCRRecognitionEnabled.value) return;
-    if (areJobScreensShown()) return;
     cancelRecognitionMaterial();
-    materials.selectedType.value = undefined;
-    materials.confirmSelectedType.value = undefined;
-    state.resetImgRecommendMaterialList();
-    status.value = 'auto';
     const controller = new AbortController();
     const { signal } = controller;
     autoAbortController.value = controller;
-    // What the user does now counts more.
+    // What the user does now counts more, also while the service hasn't said yet what it allows.
     const history = useOperationStore();
     const giveWay = () => cancelRecognitionMaterial();
     history.subscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
     try {
+      await readFrontConfig();
+      if (signal.aborted || (!isQRRecognitionEnabled.value && !isCRRecognitionEnabled.value)) return;
+      if (areJobScreensShown()) return;
+      materials.selectedType.value = undefined;
+      materials.confirmSelectedType.value = undefined;
+      state.resetImgRecommendMaterialList();
+      status.value = 'auto';
       const isInTime = await Promise.race([
         run(path, signal).then(() => true),
         new Promise<true>(resolve => signal.addEventListener('abort', () => resolve(true))),

@@ -4,6 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import { materialUtil } from '@/library/materials/material-file';
 import { fileHelper } from '@/platform/bridge';
+import { setLocalUToken } from '@/platform/services/environment';
 import type { Material } from '@/protocol/materials';
 import { useMaterialStore } from './material-store';
 
@@ -79,6 +80,14 @@ it('follows the user’s own materials, page by page, and keeps a deleted one th
   expect(told).toHaveLength(1);
   materials.removeUsingMaterialIds('tab');
   expect([materials.getUsingMaterialIds(), told.at(-1)]).toEqual([[], 'UpdateUsingMaterial']);
+});
+
+it('gives nobody the materials of who was signed in before', async () => {
+  own = [record(100)];
+  const late = useMaterialStore().updateUserCustomMaterial();
+  setLocalUToken('other');
+  await late;
+  expect(ids(file)).not.toContain(100);
 });
 
 it('writes later what the disk hasn’t taken', async () => {

@@ -6,6 +6,7 @@ import { bringUpToDate, moveToFront, putInFront } from '@/library/materials/merg
 import { logger } from '@/platform/logger';
 import { formateUpdatedMaterials, getSupportModeList } from '@/platform/materials';
 import { USER_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
+import { getLocalUToken } from '@/platform/services/environment';
 import { getMaterialDetail, getUserCustomMaterials, updateKvxMaterials } from '@/platform/services/materials-service';
 import { hasOnlineServices } from '@/platform/services/service-settings';
 import { postMessageToAllView } from '@/platform/view-messages';
@@ -103,10 +104,12 @@ export const useMaterialStore = defineStore('materialStore', () => {
   }
 
   async function updateUserCustomMaterial(notify = true): Promise<void> {
+    const token = getLocalUToken();
     await loaded();
     if (localMaterial.value.length === 0 || !hasOnlineServices()) return;
     const answer = await readUserMaterials().catch((error: unknown) => logger.error('=> user materials', error));
-    if (!answer) return;
+    // Whoever has signed in meanwhile asks for their own.
+    if (!answer || token !== getLocalUToken()) return;
     const seen = answer.map(({ id, updatedAt }) => ({ id, updatedAt }));
     if (isEqual(userCustomMaterialsCache.value, seen)) return;
     userCustomMaterialsCache.value = seen;

@@ -44,3 +44,12 @@ it('keeps schemes in the cloud, and leaves all as it was when there is no room',
   expect(ids()).toEqual(['a']);
   expect(messages.map(({ data }) => data.value)).toContainEqual([id]);
 });
+
+it('shows nobody the schemes of who was signed in before', async () => {
+  setActivePinia(createPinia());
+  useUserStore().uToken = 'token';
+  const late = useParamSchemeStore().getCloudParamScheme();
+  useUserStore().uToken = 'other';
+  await late;
+  expect([useParamSchemeStore().cloudParamSchemeList, cloud.list.length]).toEqual([[], 1]);
+});

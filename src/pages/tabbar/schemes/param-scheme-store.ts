@@ -75,17 +75,22 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     }
   }
 
-  async function getCloudParamScheme(): Promise<void> {
-    if (!useUserStore().uToken || !isOnline.value) {
-      cloudParamSchemeList.value = [];
-      return;
-    }
+  async function readCloudParamSchemes(): Promise<ParamScheme[]> {
+    if (!useUserStore().uToken || !isOnline.value) return [];
     try {
-      cloudParamSchemeList.value = ((await getCloudParamSchemeList()).list ?? []) as unknown as ParamScheme[];
+      return ((await getCloudParamSchemeList()).list ?? []) as unknown as ParamScheme[];
     } catch (error) {
       logger.error('=> getCloudParamScheme', error);
-      cloudParamSchemeList.value = [];
+      return [];
     }
+  }
+
+  async function getCloudParamScheme(): Promise<void> {
+    const user = useUserStore();
+    const { uToken } = user;
+    const list = await readCloudParamSchemes();
+    // Whoever has signed in meanwhile asks for their own.
+    if (uToken === user.uToken) cloudParamSchemeList.value = list;
   }
 
   /** After every change of the table. */
