@@ -260,6 +260,26 @@ it('brings a paid picture to the next page of its project, and only to who has p
   expect(await goOn(await beginAnew())).toEqual([]);
 });
 
+it('knows on the next page, too, whether a bitmap was changed since it was sent', async () => {
+  const draw = (base64: string) => {
+    const record = { id: 'e1', type: 'BITMAP', base64, originWidth: 20, originHeight: 10 };
+    useEditorStore().canvas!.importDisplayJSON([record], { createNewID: false });
+  };
+  const queue = useEnhanceTaskQueue(5, 60_000);
+  draw(picture);
+  void sharpen(queue, 'one');
+  await begins(queue);
+  for (const [base64, isWanted] of [
+    [`${picture}AAAA`, false],
+    [picture, true],
+  ] as const) {
+    const next = await beginAnew();
+    draw(base64);
+    const [{ task }] = await goOn(next);
+    expect(next.isStillWanted(task)).toBe(isWanted);
+  }
+});
+
 it('finds the task again that a page had sent off when it ended, and says so when there is none', async () => {
   const before = credits();
   online.simulator.faults.add({ family: 'ai', name: 'lost', path: '/commit', times: 1 });

@@ -40,6 +40,8 @@ export interface ImageTask {
   waitTime?: number;
   /** Percent. */
   progress?: number;
+  /** The picture that the bitmap had when it was sent, in short. */
+  replaced?: string;
   sourceCanvasId: string;
   createTime: number;
 }
@@ -98,9 +100,7 @@ export class ImageTaskQueue {
   /** Tasks that the service was told to stop, and whether it has confirmed that. */
   readonly #calledOff = new WeakMap<ImageTask, boolean>();
   /** Paid tasks whose pictures couldn't be had so far, with those that they were to replace. */
-  readonly #waiting = new Map<ImageTask, unknown>();
-  /** What bitmaps looked like when this page sent them. */
-  readonly #replaced = new WeakMap<ImageTask, unknown>();
+  readonly #waiting = new Map<ImageTask, string>();
 
   constructor(
     private readonly kind: TaskKind,
@@ -124,8 +124,8 @@ export class ImageTaskQueue {
       createTime: Date.now(),
       ...task,
       sourceCanvasId: origin.canvasId,
+      replaced: origin.picture,
     });
-    this.#replaced.set(record, origin.picture);
     const body = this.kind.describe(task);
     return this.#follow(record, () =>
       commitTask(body, account, () => imageEnhance(body, account.token), this.interval),
@@ -133,8 +133,8 @@ export class ImageTaskQueue {
   }
 
   /** False when undo, say, has given the bitmap another picture since: the result would be stretched over that one. */
-  isStillWanted(task: ImageTask): boolean {
-    return !this.#replaced.has(task) || this.#replaced.get(task) === pictureOf(task.originDisplayId);
+  isStillWanted({ replaced, originDisplayId }: ImageTask): boolean {
+    return replaced === undefined || replaced === pictureOf(originDisplayId);
   }
 
   /** Brings a finished task's picture into the drawing, now or when the same is asked for again. */
@@ -235,7 +235,7 @@ export class ImageTaskQueue {
         if (!this.queue.includes(task)) return;
         if (!isOnline.value || !tokenOf(task) || ++lost < MOST_LOST_ANSWERS) continue;
         // A service that was away for long still makes what is paid: the next press asks after it.
-        if (isKnown) this.#waiting.set(task, this.#replaced.get(task) ?? pictureOf(task.originDisplayId));
+        if (isKnown) this.#waiting.set(task, task.replaced ?? pictureOf(task.originDisplayId));
         else forgetTask(task);
         this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
       }
@@ -312,7 +312,12 @@ export class ImageTaskQueue {
   }
 }
 
-const pictureOf = (id: string): unknown => useBitmapCloudStore().getDisplayJSON(id, { texture: true })?.base64;
+/** So much of it that another one is told apart, and that can be kept with the task. */
+function pictureOf(id: string): string {
+  const { base64 = '' } = useBitmapCloudStore().getDisplayJSON(id, { texture: true }) ?? {};
+  const starts = [1, 2, 3].map(quarter => Math.floor((base64.length * quarter) / 4));
+  return [base64.length, ...starts.map(start => base64.slice(start, start + 20) as string)].join();
+}
 
 /** Empty while somebody else is signed in, or nobody. */
 function tokenOf({ uid }: ImageTask): string {
