@@ -94,8 +94,10 @@ const cutNearest = (
   for (let open = contours.length; open > 0;) {
     const entry = grid.nearest(head.x, head.y, done);
     if (!entry) {
-      // Lines that run through each other can wait in a circle.
-      contours.forEach((_, contour) => done[contour] || offer(contour));
+      // Lines that run through each other can wait in a circle. It is opened where the fewest lie inside, so that what goes
+      // around them all still comes last.
+      const least = left.reduce((best, count, index) => (count > 0 && !(left[best] <= count) ? index : best), -1);
+      enclosures[least].insides.forEach(contour => done[contour] || offer(contour));
       continue;
     }
     const { item } = entry;
