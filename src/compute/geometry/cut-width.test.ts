@@ -40,6 +40,29 @@ it('moves each outline to the side that falls away, whatever it belongs to', asy
   ]);
 });
 
+it('makes holes smaller in a plate that is cut line by line', async () => {
+  const sides = [
+    [0, 0, 60, 0],
+    [60, 0, 60, 40],
+    [60, 40, 0, 40],
+    [0, 40, 0, 0],
+    // Divides it in two.
+    [30, 0, 30, 40],
+  ];
+  const lines = sides.map(points => ({ contour: { points, closed: false } }));
+  const moved = await cut([
+    ...lines,
+    { contour: box(5, 5, 20) },
+    { contour: box(10, 10, 5) },
+    { contour: box(70, 0, 9) },
+  ]);
+  expect(moved.slice(5).map(([contour]) => sidesOf(contour))).toEqual([
+    [5.1, 5.1, 24.9, 24.9],
+    [9.9, 9.9, 15.1, 15.1],
+    [69.9, -0.1, 79.1, 9.1],
+  ]);
+});
+
 it('cuts a hole that is narrower than the cut where it was drawn', async () => {
   const [, slot] = await cut([{ contour: box(0, 0, 20) }, { contour: box(5, 5, 10, 0.15) }]);
   expect(slot.map(sidesOf)).toEqual([[5, 5, 15, 5.15]]);

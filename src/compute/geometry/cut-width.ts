@@ -3,6 +3,7 @@ import { polygonArea } from '@/geometry/points-and-rects';
 import { Areas } from './areas';
 import { loadClipper } from './clipper';
 import { boxOf, findContainers, type Box } from './contour-nesting';
+import { findEnclosures } from './enclosures';
 import type { Contour } from './flatten-path';
 import { lengthOf, lineOf } from './stretches';
 
@@ -43,13 +44,26 @@ const innerPlace = (contour: Contour): [x: number, y: number] => {
   return [best, y];
 };
 
+/** Of each outline, how many frames are cut around it line by line. */
+const countFrames = async (contours: Contour[]): Promise<Map<Contour, number>> => {
+  const frames = new Map<Contour, number>();
+  if (contours.every(({ closed }) => closed)) return frames;
+  for (const { outline, insides } of await findEnclosures(contours))
+    if (!contours[outline[0]].closed)
+      for (const inner of insides) frames.set(contours[inner], (frames.get(contours[inner]) ?? 0) + 1);
+  return frames;
+};
+
 /** How outlines lie in each other. An outline that was drawn twice counts once. */
 class Nesting {
   private readonly boxes: Box[];
   private readonly sizes: number[];
   private readonly around: number[][];
 
-  constructor(contours: Contour[]) {
+  constructor(
+    private readonly contours: Contour[],
+    private readonly frames: Map<Contour, number>,
+  ) {
     this.boxes = contours.map(boxOf);
     this.sizes = contours.map(({ points }) => polygonArea(points));
     this.around = findContainers(contours, innerPlace).map((containers, index) =>
@@ -71,7 +85,7 @@ class Nesting {
 
   /** What lies within this outline falls out of the piece. */
   isHole(index: number): boolean {
-    return this.around[index].length % 2 === 1;
+    return (this.around[index].length + (this.frames.get(this.contours[index]) ?? 0)) % 2 === 1;
   }
 
   isWithin(inner: number, outer: number): boolean {
@@ -95,7 +109,11 @@ class Nesting {
 export const widenOutlines = async (outlines: CutOutline[]): Promise<Contour[][]> => {
   if (!outlines.some(({ kerf }) => kerf)) return outlines.map(({ contour }) => [contour]);
   const closed = outlines.filter(({ contour }) => contour.closed);
-  const nesting = new Nesting(closed.map(({ contour }) => contour));
+  const frames = await countFrames(outlines.map(({ contour }) => contour));
+  const nesting = new Nesting(
+    closed.map(({ contour }) => contour),
+    frames,
+  );
   const boxes = closed.map(({ contour }, index) => boxOf(contour, index));
   const shared = new RBush<Box>().load(boxes.filter(({ index }) => closed[index].company !== undefined));
   const areas = new Areas(await loadClipper());
