@@ -2,6 +2,7 @@
 import { files, host } from '../../testing/fake-host';
 import '../../testing/database';
 import { beforeEach, expect, it } from 'vitest';
+import { BATCH_CREATE_TYPE } from '@/canvas/enums';
 import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
 import type { ElementRecord } from '@/canvas/model/record';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
@@ -10,6 +11,7 @@ import { delay } from '@/platform/async';
 import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
 import { openEditor, rectangle } from '../../testing/open-editor';
 import type { EditorStore } from '../editor-store';
+import { ExtraApp, useExtraAppStore } from '../panel-stores';
 
 let editor: EditorStore;
 const draw = (...records: ElementRecord[]) => editor.canvas!.importDisplayJSON(records, { createNewID: false });
@@ -65,4 +67,16 @@ it('hides in a drawing what the canvas hides', async () => {
   expect([...drawing.querySelectorAll('rect')].map(shape => shape.getAttribute('display'))).toEqual([null, 'none']);
   // Others see a page of this size.
   expect(drawing.documentElement.getAttribute('width')).toBe('20mm');
+});
+
+it('has what an array is tried out with, and the array no more', async () => {
+  draw(rectangle('a'), rectangle('b', { x: 50 }));
+  const { canvas } = editor;
+  canvas!.selectSpecDisplays(['a']);
+  useExtraAppStore().updateCurrentPanel(ExtraApp.LinerCreate);
+  canvas!.batchCreateOnTemp(BATCH_CREATE_TYPE.LINER, { colNum: 2, colSpace: 5, rowNum: 1, rowSpace: 5 });
+  const seen = () => canvas!.getInteractiveElements({ excludeHidden: true }).map(({ id }) => id);
+  expect(seen()).toEqual(['b']);
+  await editor.endEdits();
+  expect([seen(), canvas!.tempLayer.children, useExtraAppStore().activePanel]).toEqual([['a', 'b'], [], '']);
 });

@@ -7,6 +7,7 @@ import { QCanvasManager } from '../../canvases/registry';
 import { CountBy } from '../../count-by';
 import { useDisplayStore } from '../display-store';
 import { useEditorState } from '../editor-state';
+import { useExtraAppStore } from '../panel-stores';
 import { updateFitSizeVisible } from './dialogs';
 import { changesEnd, noteChange } from './pending-changes';
 import { currentState, emptySelection, type CurrentState, type EditorState, type SelectionSummary } from './state';
@@ -65,6 +66,11 @@ export function storeEdits(): void {
 export async function endEdits(): Promise<void> {
   // What is being pasted may belong into the text that is written.
   await changesEnd();
+  // Copies that are only tried out hide what they are made of.
+  if (canvas()?.editing) {
+    canvas()?.finishBatchCreate();
+    useExtraAppStore().closePanel();
+  }
   exitCanvasAllEditing();
   storeEdits();
   await changesEnd();
