@@ -98,7 +98,8 @@ export class OutlineMixin {
 
   /** What is shown becomes part of the drawing, and is selected. One step. */
   confirmOutline(this: QCanvas): void {
-    const outlines = this.tempOutline ?? [];
+    // An undo meanwhile takes away what only shows.
+    const outlines = (this.tempOutline ?? []).filter(({ destroyed }) => !destroyed);
     this.tempOutline = null;
     this.clearOutline();
     if (!outlines.length) return;

@@ -128,6 +128,16 @@ it.each([
   expect(contours.reduce((sum, contour) => sum + signedPolygonArea(contour.getPoints()), 0)).toBeCloseTo(area, 2);
 });
 
+it('adds no outline that an undo has taken away', async () => {
+  const canvas = canvasWith(shapeRecord('a'));
+  canvas.updateInitLog();
+  canvas.translateSelected({ x: 5, y: 0 });
+  await canvas.generateOutline({ offset: 2 });
+  canvas.undo();
+  canvas.confirmOutline();
+  expect(ids(canvas)).toEqual(['a']);
+});
+
 it('splits a text into its letters, each where it stood, whatever the font lacks', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const canvas = canvasWith(
