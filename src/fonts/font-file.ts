@@ -61,6 +61,27 @@ function clusterGlyph({ glyphs, positions, advanceWidth, bbox }: Fontkit.GlyphRu
   };
 }
 
+/** Of a glyph that is made of others; accents need a few. */
+const MOST_PARTS = 1000;
+
+/** Some glyphs that are made of one another can ask for more parts than could be drawn in a day. */
+function hasEnd(font: FontkitFont, glyph: Fontkit.Glyph): boolean {
+  let parts = 0;
+  // The font is asked for each part while the outline is put together.
+  font.getGlyph = (...given) => {
+    if (++parts > MOST_PARTS) throw new RangeError('The glyph has too many parts');
+    return (Object.getPrototypeOf(font) as FontkitFont).getGlyph.apply(font, given);
+  };
+  try {
+    return Boolean(glyph.path);
+  } catch (error) {
+    if (error instanceof RangeError) return false;
+    throw error;
+  } finally {
+    delete (font as Partial<FontkitFont>).getGlyph;
+  }
+}
+
 function faceGlyph(glyph: Fontkit.Glyph): FaceGlyph {
   return {
     outline: scale => outlineOf(glyph, scale),
@@ -140,10 +161,13 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
     xHeight: font.xHeight,
     characterRanges: () => charactersOf(font),
     hasGlyph: codePoint => font.hasGlyphForCodePoint(codePoint),
-    glyph: codePoint => faceGlyph(drawing().glyphForCodePoint(codePoint)),
+    glyph(codePoint) {
+      const glyph = drawing().glyphForCodePoint(codePoint);
+      return hasEnd(drawing(), glyph) ? faceGlyph(glyph) : undefined;
+    },
     cluster(text) {
       const run = drawing().layout(text);
-      return run.glyphs.length && run.glyphs.every(({ id }) => id)
+      return run.glyphs.length && run.glyphs.every(glyph => glyph.id && hasEnd(drawing(), glyph))
         ? clusterGlyph(run, faceGlyph(run.glyphs[0]))
         : undefined;
     },
