@@ -56,6 +56,7 @@ const openGradients = svg(
   `</defs>${fills}${levels(60, i => `<linearGradient id="g${i}" href="#g${i + 1}"><stop stop-color="red"/>`)}${fills}`,
 );
 const dashes = svg('</defs><path d="M0 0H1e308V1e308" stroke="red" stroke-dasharray="1"/>');
+const manyDashes = svg(`</defs>${levels(400, i => `<path d="M0 ${i}H90" stroke="red" stroke-dasharray=".0005"/>`)}`);
 
 /** A damaged file of 111 bytes that says to be 2,882 pixels wide and 62,151 high. */
 const hugePicture = Buffer.from(
@@ -99,6 +100,7 @@ it.each<[string, string, () => string | Promise<Buffer>, string]>([
   ['a beginning again and again', 'a.svg', () => '<svg '.repeat(100_000), 'refused'],
   ['gradients within gradients', 'a.svg', () => openGradients, '200 elements'],
   ['dashes without end', 'a.svg', () => dashes, 'elements'],
+  ['dashes of many lines', 'a.svg', () => manyDashes, 'without effect'],
   ['millions of pixels in a hundred bytes', 'a.gif', () => Promise.resolve(hugePicture), 'refused'],
   ['a line to where numbers end', 'a.dxf', () => write(far), '1 elements'],
   [

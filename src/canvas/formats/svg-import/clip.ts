@@ -41,11 +41,16 @@ function workOn(paths: readonly PathData[], most: number): number {
   );
 }
 
+/** In all lines of a drawing. They take the page some seconds, and no plan has as many that anybody sees. */
+const MOST_DASHES = 300_000;
+
 /** What is known of a drawing's clips, and what finding out more may still cost: a few lines can ask for years of work. */
 export class ClipReading {
   readonly #areas = new Map<Element, PathData | undefined>();
   #workForOne = 0;
   #workForAll = 0;
+  /** Whoever divides a line takes its own from them; from then on lines stay whole. */
+  dashesLeft = MOST_DASHES;
 
   /** `omit` hears of those that can't be read. */
   constructor(readonly omit: (kind: string) => void) {}

@@ -127,7 +127,14 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
     return parts;
   }
   let lines = isDashed(style) || !cut.linesAsAreas ? flattenOutline(outline, size) : [];
-  if (isDashed(style)) lines = lines.flatMap(line => joinEnds(line, dashPolyline(line, dashesOf(element, style))));
+  if (isDashed(style))
+    lines = lines.flatMap(line => {
+      if (reading.dashesLeft <= 0) return [line];
+      const dashes = joinEnds(line, dashPolyline(line, dashesOf(element, style)));
+      reading.dashesLeft -= dashes.length;
+      return dashes;
+    });
+  if (isDashed(style) && reading.dashesLeft <= 0) reading.omit('effect');
   if (seen) lines = linesNear(seen, lines, style);
   const band = cut.linesAsAreas && strokeArea(isDashed(style) ? toPath(lines) : outline, style);
   const stroke = band && (seen || isSeeThrough) ? areaOf(band, 'nonzero') : band;
