@@ -339,6 +339,13 @@ describe('the work area', () => {
   const area = { x: 0, y: 0, width: 100, height: 50 };
   const params = { area, acceleration: 1000, travelSpeed: 12000 };
 
+  it('refuses what is far too large before it has filled the disk', async () => {
+    const pixels = Buffer.from(Array.from({ length: 4000 }, (_, at) => (at * 71) % 200));
+    const place = { x: 0, y: 0, cWidth: 20_000, cHeight: 900_000, dpi: [254] };
+    const { result } = await run([await picture(pixels, 4000, place)], { params });
+    expect(result.reason).toBe('outsideArea');
+  });
+
   it('gives scan lines the run-up that their speed needs, as far as there is room', async () => {
     writeFileSync(join(folder, 'a.svg'), svg('<path d="M2 0H60V1H2Z"/>'));
     const ends = async (element: Partial<JobElement>) => {

@@ -30,8 +30,12 @@ const writeJob = async (
   const output = new TextOutput(path);
   try {
     const job = new JobWriter(output, folder, manifest, isOnce);
+    const check = (bounds = job.measure.area.bounds) =>
+      checkBounds(bounds, manifest.params?.area, !!manifest.params?.cylJsonPath);
+    // What is far too large would fill the disk before it is refused.
+    output.onPiece = () => job.measure.area.bounds && check();
     await job.write();
-    checkBounds(job.measure.area.bounds, manifest.params?.area, !!manifest.params?.cylJsonPath);
+    check();
     return job.measure;
   } finally {
     output.close();

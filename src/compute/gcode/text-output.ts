@@ -12,6 +12,8 @@ export class TextOutput {
   private used = 0;
   /** Written so far. */
   lines = 0;
+  /** Called between two lines, each time that a large piece has been written. */
+  onPiece?: () => void;
 
   /** Without a path nothing is kept. */
   constructor(path?: string) {
@@ -36,7 +38,9 @@ export class TextOutput {
   }
 
   makeRoom(): void {
-    if (this.used + ROOM > SIZE) this.flush();
+    if (this.used + ROOM <= SIZE) return;
+    this.flush();
+    this.onPiece?.();
   }
 
   /** A number given in thousandths, as short as it can be written without an exponent. */

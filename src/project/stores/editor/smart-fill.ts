@@ -1,3 +1,4 @@
+import { isEndless } from '@/canvas/model/bitmap/drawing-work';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { fileHelper } from '@/platform/bridge';
@@ -154,7 +155,7 @@ export const smartFillActions = (state: EditorState) => {
 
   async function loadPictures(records: readonly ElementRecord[] = []): Promise<void> {
     for (const { base64 } of records)
-      if (base64)
+      if (base64 && !(await isEndless(base64)))
         try {
           const image = new Image();
           image.src = base64;
