@@ -111,13 +111,18 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   const isFading = (): boolean =>
     [holder, document.activeElement].some(element => element?.closest('[class*="-leave-active"]')) && !hasOpenDialog();
 
+  /** Dialogs with keys of their own, and texts within them, don't belong to the canvas. */
+  const isCanvasScope = (scope: string): boolean =>
+    scope === useEditorStore().currEditorHotkeyScope &&
+    (scope === SCOPE_TYPES.EDITOR || scope === SCOPE_TYPES.TEXT_EDIT);
+
   /** What follows a click at once finds the scope that the click has made. A project that is still coming has none. */
   const readActive = (): string => {
     if (useProjectState().projectLoading) return 'loading';
     evaluate.flush();
     if (isFading()) return getRootHotkeyScope();
     // Where a dialog has closed over another one, no focus has moved into that yet.
-    return active === useEditorStore().currEditorHotkeyScope && hasOpenDialog() ? SCOPE_TYPES.MODAL : active;
+    return isCanvasScope(active) && hasOpenDialog() ? SCOPE_TYPES.MODAL : active;
   };
 
   // ---- clipboard
