@@ -63,6 +63,63 @@ it('makes holes smaller in a plate that is cut line by line', async () => {
   ]);
 });
 
+it.each([
+  [
+    'that lines divide',
+    [
+      [20, 0, 20, 60],
+      [40, 0, 40, 60],
+      [0, 20, 60, 20],
+      [0, 40, 60, 40],
+    ],
+  ],
+  [
+    'that lines beyond its edge divide',
+    [
+      [20, -9, 20, 69],
+      [40, -9, 40, 69],
+      [-9, 20, 69, 20],
+      [-9, 40, 69, 40],
+    ],
+  ],
+  [
+    'that is drawn once more line by line',
+    [
+      [0, 0, 60, 0],
+      [60, 0, 60, 60],
+      [60, 60, 0, 60],
+      [0, 60, 0, 0],
+    ],
+  ],
+])('makes all holes smaller in a plate %s', async (_, lines) => {
+  const moved = await cut([
+    { contour: box(5, 5, 5) },
+    { contour: box(25, 25, 5) },
+    { contour: box(0, 0, 60) },
+    ...lines.map(points => ({ contour: { points, closed: false } })),
+  ]);
+  expect(moved.slice(0, 3).map(([contour]) => sidesOf(contour))).toEqual([
+    [5.1, 5.1, 9.9, 9.9],
+    [25.1, 25.1, 29.9, 29.9],
+    [-0.1, -0.1, 60.1, 60.1],
+  ]);
+});
+
+it('keeps the size of a part in a window that is cut line by line', async () => {
+  const sides = [
+    [10, 10, 50, 10],
+    [50, 10, 50, 50],
+    [50, 50, 10, 50],
+    [10, 50, 10, 10],
+  ];
+  const moved = await cut([
+    { contour: box(20, 20, 9) },
+    { contour: box(0, 0, 60) },
+    ...sides.map(points => ({ contour: { points, closed: false } })),
+  ]);
+  expect(sidesOf(moved[0][0])).toEqual([19.9, 19.9, 29.1, 29.1]);
+});
+
 it('cuts a hole that is narrower than the cut where it was drawn', async () => {
   const [, slot] = await cut([{ contour: box(0, 0, 20) }, { contour: box(5, 5, 10, 0.15) }]);
   expect(slot.map(sidesOf)).toEqual([[5, 5, 15, 5.15]]);

@@ -1,5 +1,7 @@
 import RBush from 'rbush';
+import { distanceToPolygonEdges } from '@/geometry/bezier';
 import { polygonArea } from '@/geometry/points-and-rects';
+import { pointInOrOnPolygon } from '@/geometry/polylines';
 import { Areas } from './areas';
 import { loadClipper } from './clipper';
 import { boxOf, findContainers, type Box } from './contour-nesting';
@@ -19,6 +21,9 @@ export interface CutOutline {
 
 /** Outlines that differ by less, in millimetres, are one. */
 const SAME = 0.02;
+
+/** Lines end at an outline when they are no further from it, in millimetres. */
+const GAP = 0.1;
 
 /** What the cut can't follow is cut where it was drawn, if it is so many times longer than the way to it. Corners aren't. */
 const SLIT = 16;
@@ -44,13 +49,39 @@ const innerPlace = (contour: Contour): [x: number, y: number] => {
   return [best, y];
 };
 
+/** Whether lines end at an outline or beyond it: they divide what lies in it, or are the same outline once more. */
+const reaches = (lines: Contour[], { points: outline }: Contour): boolean => {
+  const polygon = Array.from({ length: outline.length / 2 }, (_, at) => ({
+    x: outline[2 * at],
+    y: outline[2 * at + 1],
+  }));
+  return lines.some(({ points }) =>
+    [0, points.length - 2].some(at => {
+      const end = { x: points[at], y: points[at + 1] };
+      return !pointInOrOnPolygon(outline, end.x, end.y) || distanceToPolygonEdges(end, polygon) < GAP;
+    }),
+  );
+};
+
 /** Of each outline, how many frames are cut around it line by line. */
 const countFrames = async (contours: Contour[]): Promise<Map<Contour, number>> => {
   const frames = new Map<Contour, number>();
   if (contours.every(({ closed }) => closed)) return frames;
-  for (const { outline, insides } of await findEnclosures(contours))
-    if (!contours[outline[0]].closed)
-      for (const inner of insides) frames.set(contours[inner], (frames.get(contours[inner]) ?? 0) + 1);
+  const enclosures = await findEnclosures(contours);
+  const around = new Map<number, number[]>();
+  for (const { outline, insides } of enclosures)
+    if (contours[outline[0]].closed)
+      for (const inner of insides) around.set(inner, [...(around.get(inner) ?? []), outline[0]]);
+  for (const { outline, insides } of enclosures) {
+    if (contours[outline[0]].closed) continue;
+    const lines = outline.map(line => contours[line]);
+    const outer = new Set(insides.flatMap(inner => around.get(inner) ?? []));
+    for (const inner of insides) outer.delete(inner);
+    const divided = new Set([...outer].filter(index => reaches(lines, contours[index])));
+    for (const inner of insides)
+      if (!around.get(inner)?.some(index => divided.has(index)))
+        frames.set(contours[inner], (frames.get(contours[inner]) ?? 0) + 1);
+  }
   return frames;
 };
 
