@@ -23,9 +23,12 @@ async function readDrawing(address: string): Promise<Document | null> {
   return SVG_TYPE.test(request.getResponseHeader('Content-Type') ?? '') ? (request.response as Document | null) : null;
 }
 
+/** Some programs name the parts of a drawing by their colours. */
+const COLOUR = /^(fill|stroke)$|color$/i;
+
 /** The addresses in the value of an attribute or a property. */
-function addressesIn(value: string): string[] {
-  if (/^\s*(#|data:)/i.test(value)) return [value.trim()];
+function addressesIn(name: string, value: string): string[] {
+  if (/^\s*(#|data:)/i.test(value)) return COLOUR.test(name) ? [] : [value.trim()];
   if (!/url\(/i.test(value)) return [];
   return [...value.matchAll(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^)]*))/gi)].map(([, ...forms]) => forms.join('').trim());
 }
@@ -56,7 +59,7 @@ function readStyleSheets(drawing: Document): Map<Element, [string, string][]> {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(textContent ?? '');
     for (const { selectorText, style } of styleRules(sheet.cssRules)) {
-      const naming = propertiesOf(style).filter(([, value]) => addressesIn(value).length);
+      const naming = propertiesOf(style).filter(([name, value]) => addressesIn(name, value).length);
       if (!naming.length) continue;
       for (const element of findAll(drawing, selectorText))
         found.set(element, [...(found.get(element) ?? []), ...naming]);
@@ -83,7 +86,7 @@ async function readNames(drawing: Document): Promise<Map<Element, Names>> {
     const own: Element[] = [];
     let work = 0;
     for (const [name, value] of [...attributes, ...style, ...(styled.get(element) ?? [])])
-      for (const address of addressesIn(value)) {
+      for (const address of addressesIn(name, value)) {
         const target = address.startsWith('#') && drawing.getElementById(address.slice(1));
         if (target && !GRADIENT.test(target.localName)) (INHERITED.test(name) ? inherited : own).push(target);
         else if (/^data:/i.test(address)) work += await measureWork(address);
