@@ -13,8 +13,9 @@ export const hasOpenMenu = () =>
 const OPEN_WINDOW = '.n-modal:not([class*="-leave-active"])';
 
 /** A window with a mask keeps the user from what lies below it. */
-export const hasOpenDialog = () =>
-  [...document.querySelectorAll(`.n-modal-container:has(.n-modal-mask) ${OPEN_WINDOW}`)].some(isShown);
+const openDialogs = () =>
+  [...document.querySelectorAll(`.n-modal-container:has(.n-modal-mask) ${OPEN_WINDOW}`)].filter(isShown);
+export const hasOpenDialog = () => openDialogs().length > 0;
 
 const spent = new WeakSet<Event>();
 /** A window has taken this press of Escape; by the time that others hear of it, the window may be gone. */
@@ -28,6 +29,14 @@ const zIndexOf = (container: Element) => Number((container as HTMLElement).style
 /** Of two windows of the same height the later one lies above. */
 const liesAbove = (one: Element, other: Element) =>
   zIndexOf(one) - zIndexOf(other) || (other.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1);
+
+/** The one that lies above all others. */
+export const findFrontDialog = (): Element | undefined => {
+  const containerOf = (dialog: Element) => dialog.closest('.n-modal-container')!;
+  return openDialogs()
+    .sort((one, other) => liesAbove(containerOf(one), containerOf(other)))
+    .at(-1);
+};
 
 /** What lies over the page because the pointer is on something closes by Escape, and that is all the key was for. */
 export function useHintEscape(isOpen: Ref<boolean>, onEscape: () => void): void {

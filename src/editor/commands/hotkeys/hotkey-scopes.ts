@@ -7,7 +7,7 @@ import { renderClipboardFile, renderClipboardText } from '@/project/clipboard/re
 import { useEditorStore } from '@/project/stores/editor-store';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { useProjectState } from '@/project/stores/project-state';
-import { hasOpenDialog } from '@/ui';
+import { findFrontDialog, hasOpenDialog } from '@/ui';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 
 /** Fields that take the letters typed into them. */
@@ -121,8 +121,9 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     if (useProjectState().projectLoading) return 'loading';
     evaluate.flush();
     if (isFading()) return getRootHotkeyScope();
-    // Where a dialog has closed over another one, no focus has moved into that yet.
-    return isCanvasScope(active) && hasOpenDialog() ? SCOPE_TYPES.MODAL : active;
+    // Where a dialog has closed over another one, or a panel has just opened, no focus has moved into that yet.
+    const dialog = isCanvasScope(active) ? findFrontDialog() : undefined;
+    return dialog ? scopeOf(dialog) : active;
   };
 
   // ---- clipboard
