@@ -542,6 +542,30 @@ it('brakes by any way, though the one of the page is open and deaf', async () =>
   await Promise.all([pausing, stopping]);
 });
 
+it('ends the framing of the machine that is meant, and of no other one', async () => {
+  const [line, other] = lines as [Line, Line];
+  await line.frame(page);
+  await other.frame(new HeardViews());
+  const { taskId } = line.machine.work.status;
+  await steering.order(page.context, { connectIdentity: line.id, taskId }, 'stop');
+  expect([line.state, other.state]).toEqual(['IDLE', 'FRAME_WORKING']);
+  await steering.endFraming();
+});
+
+it('lets a job go on though the way that was deaf to its Pause hears again', async () => {
+  const [cable, network] = lines as [Line, Line];
+  lines = [cable, new Line(network.id, cable.machine)];
+  cable.begin('job');
+  await pass(1000);
+  cable.losesOrder = cable.losesAnswer = () => true;
+  await steering.order(page.context, { connectIdentity: cable.id, taskId: 'job' }, 'pause');
+  await pass(2 * PATIENCE);
+  await order('resume');
+  cable.losesOrder = cable.losesAnswer = () => false;
+  await pass();
+  expect(cable.state).toBe('START_PROCESS');
+});
+
 it('stops a job by the way that is left, though its page has just lost its own', async () => {
   const [cable, network] = lines as [Line, Line];
   lines = [cable, new Line(network.id, cable.machine)];

@@ -175,14 +175,20 @@ export class Steering {
     // that is meant may be open and deaf.
     const others = target.taskId && isBrake ? this.find({ taskId: target.taskId }, mayWait) : [];
     const away = isBrake && connected.length === 0 ? this.find(target, mayWait, this.away) : [];
-    const ways = [...new Set([...connected, ...others, ...away])];
+    const names = [...connected, ...away].map(nameOf);
+    // Framing bears the same name on every machine.
+    const sameJob = others.filter(way => way.hasJob || names.includes(nameOf(way)));
+    const ways = [...new Set([...connected, ...sameJob, ...away])];
     const [latest] = ways;
     if (!latest && name === 'resume') for (const lost of this.find(target, false, this.away)) lost.forgetPause();
     if (!latest?.orders[name]) return false;
     if (name === 'frame') this.frameFor(page, latest);
-    // What a second connection to it still says, too. Framing bears the same name on every machine.
+    // What a second connection to it still says, or would say once it hears again, too.
     const taskId = latest.hasJob ? (target.taskId ?? latest.last?.taskId) : undefined;
-    for (const way of taskId ? this.find({ taskId }, true) : []) way.takeBack(name, taskId);
+    for (const way of taskId ? this.find({ taskId }, true) : []) {
+      way.takeBack(name, taskId);
+      if (name === 'resume') way.forgetPause();
+    }
     // Whoever else claims the job doesn't get the brake in place of the machine that works on it.
     const told = isBrake ? ways.filter(({ orders }) => orders[name]) : [latest];
     await Promise.any(told.map(way => way.order(name, target.taskId))).catch(({ errors }: AggregateError) => {
