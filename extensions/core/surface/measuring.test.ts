@@ -65,8 +65,10 @@ it('takes only what a machine has measured last for the heights that it works on
 
   // What is made of it leaves it there; another computer's job, or a night without power, may not.
   followJob('one', 'before');
-  noteJobOnMeasured('one', 'refused');
-  followJob('one', 'before');
+  for (const refused of ['refused', 'refused again']) {
+    noteJobOnMeasured('one', refused);
+    followJob('one', 'before');
+  }
   noteJobOnMeasured('one', 'own');
   followJob('one', 'own');
   followJob('other', 'theirs');

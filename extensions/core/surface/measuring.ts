@@ -55,7 +55,7 @@ const MEASURED_HERE = 'measuredSurfaces';
 
 interface Measured {
   digest: string;
-  /** What the machine has made last since, or before; empty when it knows of nothing. Two while it is told to begin. */
+  /** What the machine has made last (empty when it knows of nothing), and what it was told to begin since. */
   jobs: string[];
 }
 
@@ -90,7 +90,7 @@ export function forgetMeasured(snCode: string): void {
 export function noteJobOnMeasured(snCode: string, job: string): void {
   const known = measuredHere();
   const { [snCode]: measured } = known;
-  if (measured) keepMeasured({ ...known, [snCode]: { ...measured, jobs: [...measured.jobs.slice(-1), job] } });
+  if (measured) keepMeasured({ ...known, [snCode]: { ...measured, jobs: [...new Set([...measured.jobs, job])] } });
 }
 
 /** What the machine says that it has made last: another computer's job has another workpiece. */
