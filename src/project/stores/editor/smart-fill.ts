@@ -155,14 +155,14 @@ export const smartFillActions = (state: EditorState) => {
 
   async function loadPictures(records: readonly ElementRecord[] = []): Promise<void> {
     for (const { base64 } of records)
-      if (base64 && !(await isEndless(base64)))
-        try {
-          const image = new Image();
-          image.src = base64;
-          await image.decode();
-        } catch (error) {
-          logger.warn('=> smart fill: picture', error);
-        }
+      try {
+        if (!base64 || (await isEndless(base64))) continue;
+        const image = new Image();
+        image.src = base64;
+        await image.decode();
+      } catch (error) {
+        logger.warn('=> smart fill: picture', error);
+      }
   }
 
   async function smartFill(request: FillRequest): Promise<FillResult> {
