@@ -3,7 +3,9 @@ import type { MachineHandle } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
+import type { MachineConnection } from './connection';
 import type { MachineExtension } from './machine-extension';
+import { JobSending } from './sending';
 import { digestOf, isMeasuredLast, noteMeasured } from './surface/measuring';
 
 /** Files on their way to a machine in the network. */
@@ -108,6 +110,12 @@ it('lets a job be cancelled while the end of one is still awaited that was given
   expect(transfers[0].isStopped).toBe(true);
   await expect(second).rejects.toBe('CANCEL');
   expect(commands).not.toContain('start');
+});
+
+it('gives each file from elsewhere a name of its own, since orders go by the name of a job', async () => {
+  const { machine } = ext as unknown as { machine: MachineConnection };
+  for (const gcode of ['a.gcode', 'b.gcode']) void new JobSending(contexts, machine).send({ id: '', gcode });
+  await vi.waitFor(() => expect(new Set(transfers.map(({ name }) => name)).size).toBe(2));
 });
 
 it('ends a transfer with the connection, and moves no head that nobody waits for', async () => {

@@ -97,7 +97,8 @@ export class JobSending {
     await whileAwake(async () => {
       const sent = sendFile(this.contexts, this.machine, {
         path: gcode,
-        name: `${id || 'job'}.gcode`,
+        // Machines know jobs by their names: two with one name would get each other's orders.
+        name: `${id || crypto.randomUUID()}.gcode`,
         onProgress,
         onCancel,
       });
