@@ -1,15 +1,13 @@
-import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { createTestCanvas } from '@/canvas/q-canvas/testing/test-canvas';
-import type { FontEnvironment } from '@/fonts/font-environment';
-import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
 import type { JobElement } from '@/protocol/job-manifest';
 import { bitmapModes, FRAMING_MODE, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { timeShare } from '@/protocol/machine-orders';
+import { fontsOfPackages } from '../../tests/helpers/fonts-of-packages';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';
 import { laserValues } from './laser-settings';
@@ -24,21 +22,9 @@ const WORDS = ['Love', 'Anna', 'fifty', 'Bloom', 'Hello'];
 
 beforeAll(async () => {
   await loadPathKitForTests();
-  vi.stubGlobal('fetch', async (address: string) => {
-    const path = decodeURIComponent(new URL(address).pathname).replace(/^.*?\/node_modules\//, 'node_modules/');
-    return new Response(await readFile(path));
-  });
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const fonts = new FontManager({
-    appVersion: '1.0.0',
-    platform: 'linux',
-    origin: 'http://common.loomwork.localhost',
-    systemFontPaths: async () => [],
-    readFile,
-    modificationTime: async () => 1,
-    records: { load: async () => undefined, save: async () => {} },
-  } as unknown as FontEnvironment);
+  const fonts = fontsOfPackages();
   await fonts.getGroupedFontList();
   for (const fontFamily of FONTS) {
     await fonts.preloadTextGlyphs({ ...style, fontFamily, text: WORDS.join('') });

@@ -13,6 +13,7 @@ import { buildDocument, visibleCanvases } from '@/project/document/live-document
 import { useOperationStore } from '@/project/history/operation-store';
 import { takeSettings } from '@/project/open/load-machine';
 import { rectangle } from '@/project/testing/open-editor';
+import { walkHistory } from '@/project/testing/walk-history';
 import { valuesInForce } from '@/protocol/element-parameters';
 import { inRandomRounds, limitOf, type Random } from '../../tests/helpers/random';
 import { MACHINES, openProjectWithMachines, settle } from './testing/project-with-machines';
@@ -171,20 +172,12 @@ it(
       }
       vi.useRealTimers();
       // Steps go with the machine that they were made for.
-      const compare = () => {
+      const compare = async () => {
+        await settle();
         check();
         if (!hasMachines && seen.has(step())) expect(burning(project)).toEqual(seen.get(step()));
       };
-      while (history.stackPointer > 0) {
-        await history.undo();
-        await settle();
-        compare();
-      }
-      while (history.enableRedo) {
-        await history.redo();
-        await settle();
-        compare();
-      }
+      await walkHistory(compare);
       project.close();
     }),
   limitOf(120_000),

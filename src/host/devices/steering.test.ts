@@ -525,11 +525,17 @@ it('keeps to the end of framing until the machine is back, and to none after tha
   expect(line.state).toBe('FRAME_WORKING');
 });
 
-it('brakes by any way, though the one of the page is open and deaf', async () => {
+/** A machine that can be reached by its cable and over the network. */
+async function workByTwoWays(): Promise<Line> {
   const [cable, network] = lines as [Line, Line];
   lines = [cable, new Line(network.id, cable.machine)];
   cable.begin('job');
   await pass(1000);
+  return cable;
+}
+
+it('brakes by any way, though the one of the page is open and deaf', async () => {
+  const cable = await workByTwoWays();
   cable.losesOrder = () => true;
   const press = (name: 'pause' | 'stop') =>
     steering.order(page.context, { connectIdentity: cable.id, taskId: 'job' }, name);
@@ -553,10 +559,7 @@ it('ends the framing of the machine that is meant, and of no other one', async (
 });
 
 it('lets a job go on though the way that was deaf to its Pause hears again', async () => {
-  const [cable, network] = lines as [Line, Line];
-  lines = [cable, new Line(network.id, cable.machine)];
-  cable.begin('job');
-  await pass(1000);
+  const cable = await workByTwoWays();
   cable.losesOrder = cable.losesAnswer = () => true;
   await steering.order(page.context, { connectIdentity: cable.id, taskId: 'job' }, 'pause');
   await pass(2 * PATIENCE);
@@ -567,10 +570,7 @@ it('lets a job go on though the way that was deaf to its Pause hears again', asy
 });
 
 it('stops a job by the way that is left, though its page has just lost its own', async () => {
-  const [cable, network] = lines as [Line, Line];
-  lines = [cable, new Line(network.id, cable.machine)];
-  cable.begin('job');
-  await pass(1000);
+  const cable = await workByTwoWays();
   cable.isCut = true;
   steering.lost(cable.id);
   await steering.order(page.context, { connectIdentity: cable.id, taskId: 'job' }, 'stop');

@@ -11,6 +11,7 @@ import { useMaterialOperation } from '@/project/history/material-operation';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { walkHistory } from '@/project/testing/walk-history';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
 import { createMachine } from '../testing/scripted-machine';
@@ -181,20 +182,12 @@ it(
       }
       vi.useRealTimers();
 
-      const compare = () => {
+      const compare = async () => {
+        await settle();
         expect(record()).toEqual(seen.get(step()) ?? record());
         showsAll();
       };
-      while (history.stackPointer > 0) {
-        await history.undo();
-        await settle();
-        compare();
-      }
-      while (history.enableRedo) {
-        await history.redo();
-        await settle();
-        compare();
-      }
+      await walkHistory(compare);
       project.close();
     }),
   limitOf(120_000),

@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { readFile } from 'node:fs/promises';
 import { mapValues } from 'lodash-es';
 import { beforeAll, expect, it, vi } from 'vitest';
-import type { FontEnvironment } from '@/fonts/font-environment';
-import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
+import { fontsOfPackages } from '../../../../tests/helpers/fonts-of-packages';
 import { inRandomRounds, type Random } from '../../../../tests/helpers/random';
 import type { ElementRecord } from '../../contracts';
 import { createTestCanvas } from '../../q-canvas/testing/test-canvas';
@@ -20,20 +18,8 @@ const FONTS = [
 const TEXTS = ['Hallo', 'Grüße\nan alle', 'AV To.', 'a  b', ' x', 'über\n\nß', 'שלום ab', 'fi-1'];
 
 beforeAll(async () => {
-  vi.stubGlobal('fetch', async (address: string) => {
-    const path = decodeURIComponent(new URL(address).pathname).replace(/^.*?\/node_modules\//, 'node_modules/');
-    return new Response(await readFile(path));
-  });
   for (const name of ['log', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {});
-  const fonts = new FontManager({
-    appVersion: '1.0.0',
-    platform: 'linux',
-    origin: 'http://common.loomwork.localhost',
-    systemFontPaths: async () => [],
-    readFile,
-    modificationTime: async () => 1,
-    records: { load: async () => undefined, save: async () => {} },
-  } as unknown as FontEnvironment);
+  const fonts = fontsOfPackages();
   for (const [fontFamily, fontSubfamily] of FONTS)
     for (const isUppercase of [false, true]) {
       const font = { fontFamily, fontSubfamily, fontSource: FontSource.BUILD_IN, isUppercase };
