@@ -15,8 +15,20 @@ const askedBy = (step: 'UNDO' | 'REDO', source: CommandSource) =>
     source === 'hotkey' ? (`${step}_HOTKEY` as const) : source === 'menu' ? (`${step}_FILE_MENU` as const) : step
   ];
 
-/** Quick hands undo a paste or another font before it is there. */
-const afterChanges = (step: () => Promise<void>): Promise<void> => editor().changesEnd()?.then(step) ?? step();
+const lastStep = () => useOperationStore().operationStack[useOperationStore().stackPointer - 1];
+
+/**
+ * Quick hands undo a paste or another font before it is there. Where that takes too long, say because a question is open,
+ * nothing is undone that has come since: nobody has asked for it.
+ */
+async function afterChanges(step: () => Promise<void>): Promise<void> {
+  const end = editor().changesEnd();
+  if (end) {
+    const last = lastStep();
+    if (!(await end) && lastStep() !== last) return;
+  }
+  await step();
+}
 
 function reportShortcut(source: CommandSource, type: string): void {
   if (source === 'hotkey') gtmShortcut({ type });

@@ -13,6 +13,6 @@ export function noteChange<Result>(change: Promise<Result>): Promise<Result> {
   return change;
 }
 
-/** Nothing while no such change is on its way. */
-export const changesEnd = (): Promise<unknown> | undefined =>
-  changing && Promise.race([changing, delay(LONGEST_CHANGE)]);
+/** Nothing while no such change is on its way. False when it takes longer than anybody waits. */
+export const changesEnd = (): Promise<boolean> | undefined =>
+  changing && Promise.race([changing.then(() => true), delay(LONGEST_CHANGE).then(() => false)]);
