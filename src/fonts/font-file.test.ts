@@ -23,3 +23,27 @@ it('has no glyph for a letter that is made of others without end', async () => {
   expect(outlineOf('B')).toBe(outlineOf('A')!.repeat(2));
   expect(outlineOf('z')).toBeUndefined();
 });
+
+it('has no glyph for a letter whose routines call one another without end', async () => {
+  const bytes = Buffer.from(readFileSync('node_modules/@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf'));
+  const font = create(bytes) as any;
+  const table = font['CFF '];
+  const { id } = font.glyphForCodePoint('A'.codePointAt(0));
+  const routines: { offset: number; length: number }[] = table.privateDictForGlyph(id).Subrs;
+  const long = routines.flatMap(({ length }, i) => (length > 30 && i < 100 ? [i] : [])).slice(0, 10);
+  const [call, end] = [10, 14];
+  // Each calls the next one fifteen times.
+  const callsOf = (routine: number, times: number) =>
+    Array(times)
+      .fill([routine - 107 + 139, call])
+      .flat();
+  long.forEach((routine, i) => {
+    const { offset } = routines[routine];
+    Buffer.from([...(i < 9 ? callsOf(long[i + 1], 15) : []), 11]).copy(bytes, offset);
+  });
+  Buffer.from([...callsOf(long[0], 1), end]).copy(bytes, table.topDict.CharStrings[id].offset);
+  const [face] = await readFontFile(bytes);
+  expect(face.glyph('A'.codePointAt(0)!)).toBeUndefined();
+  expect(face.cluster!('A\u0301')).toBeUndefined();
+  expect(face.glyph('B'.codePointAt(0)!)!.outline(1)).toMatch(/^M.*Z$/);
+});

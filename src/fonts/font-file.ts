@@ -13,6 +13,8 @@ interface FontkitFont extends Omit<Fontkit.Font, 'type'> {
   stream: { buffer: Uint8Array };
   name?: { records?: Record<string, LocalNames | undefined> };
   GPOS?: { scriptList?: { tag: string }[] };
+  'CFF '?: { stream: object };
+  CFF2?: { stream: object };
   fvar?: {
     axis: { axisTag: string }[];
     instance: { name?: LocalNames; coord: number[] }[];
@@ -63,24 +65,41 @@ function clusterGlyph({ glyphs, positions, advanceWidth, bbox }: Fontkit.GlyphRu
 
 /** Of a glyph that is made of others; accents need a few. */
 const MOST_PARTS = 1000;
+/** Numbers and orders of PostScript outlines; the most ornate letters need some ten thousand. */
+const MOST_STEPS = 1e6;
 
-/** Some glyphs that are made of one another can ask for more parts than could be drawn in a day. */
-function hasEnd(font: FontkitFont, glyph: Fontkit.Glyph): boolean {
-  let parts = 0;
-  // The font is asked for each part while the outline is put together.
-  font.getGlyph = (...given) => {
-    if (++parts > MOST_PARTS) throw new RangeError('The glyph has too many parts');
-    return (Object.getPrototypeOf(font) as FontkitFont).getGlyph.apply(font, given);
-  };
+/**
+ * Some glyphs that are made of one another, or PostScript routines that call one another, can ask for more than could be
+ * drawn in a day: nothing for them.
+ */
+function readWithin<T>(font: FontkitFont, read: () => T): T | undefined {
+  // The font is asked for each part, and each step is read, while an outline is put together.
+  const postScript = font.directory.tables.CFF2 ?? font.directory.tables['CFF '];
+  const { stream } = (postScript && (font.CFF2 ?? font['CFF '])) || {};
+  const counted: [object | undefined, string, number][] = [
+    [font, 'getGlyph', MOST_PARTS],
+    [stream, 'readUInt8', MOST_STEPS],
+  ];
+  for (const [target, name, most] of counted) {
+    if (!target) continue;
+    const own = (Object.getPrototypeOf(target) as Record<string, (...given: unknown[]) => unknown>)[name];
+    let count = 0;
+    (target as Record<string, unknown>)[name] = (...given: unknown[]) => {
+      if (++count > most) throw new RangeError('The glyph has too many parts');
+      return own.apply(target, given);
+    };
+  }
   try {
-    return Boolean(glyph.path);
+    return read();
   } catch (error) {
-    if (error instanceof RangeError) return false;
+    if (error instanceof RangeError) return undefined;
     throw error;
   } finally {
-    delete (font as Partial<FontkitFont>).getGlyph;
+    for (const [target, name] of counted) if (target) delete (target as Record<string, unknown>)[name];
   }
 }
+
+const hasOutline = (glyph: Fontkit.Glyph): boolean => Boolean(glyph.path);
 
 function faceGlyph(glyph: Fontkit.Glyph): FaceGlyph {
   return {
@@ -163,13 +182,15 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
     hasGlyph: codePoint => font.hasGlyphForCodePoint(codePoint),
     glyph(codePoint) {
       const glyph = drawing().glyphForCodePoint(codePoint);
-      return hasEnd(drawing(), glyph) ? faceGlyph(glyph) : undefined;
+      return readWithin(drawing(), () => hasOutline(glyph)) ? faceGlyph(glyph) : undefined;
     },
     cluster(text) {
-      const run = drawing().layout(text);
-      return run.glyphs.length && run.glyphs.every(glyph => glyph.id && hasEnd(drawing(), glyph))
-        ? clusterGlyph(run, faceGlyph(run.glyphs[0]))
-        : undefined;
+      // Where marks lie on letters may depend on their outlines.
+      const run = readWithin(drawing(), () => {
+        const laidOut = drawing().layout(text);
+        return laidOut.glyphs.every(glyph => glyph.id && hasOutline(glyph)) ? laidOut : undefined;
+      });
+      return run?.glyphs.length ? clusterGlyph(run, faceGlyph(run.glyphs[0])) : undefined;
     },
   };
 }
