@@ -91,6 +91,7 @@ it('stores the later filters of bitmaps beside the others', () => {
   expect(record).toMatchObject({ filterList: ['a', 'b'], filterList_V2: ['halftone', 'colorSeparation'] });
   expect(joinFilterLists(record).filterList).toEqual(['a', 'b', 'halftone', 'colorSeparation']);
   expect(bitmap.filterList).toHaveLength(4);
+  expect(joinFilterLists({ ...bitmap, filterList_V2: ['halftone'] }).filterList).toEqual(bitmap.filterList);
 });
 
 describe('canvases of older versions', () => {

@@ -58,10 +58,10 @@ export class CanvasJsonConverter {
   }
 }
 
-/** One list of filters again. */
+/** One list of filters again. Some files name the later ones in both. */
 export function joinFilterLists(record: ElementRecord): ElementRecord {
   const { filterList = [], filterList_V2, ...rest } = record;
-  return { ...rest, filterList: [...filterList, ...(filterList_V2 ?? [])] };
+  return { ...rest, filterList: [...new Set([...filterList, ...(filterList_V2 ?? [])])] };
 }
 
 /** It is there only as long as somebody may still type into it. */
