@@ -7,9 +7,10 @@ import { SurfacePlotter } from './gcode/surface-plotter';
 import { TextOutput } from './gcode/text-output';
 import { orderContours } from './geometry/order-contours';
 import { readSvg } from './geometry/read-svg';
-import type { CylinderDescription, JobParams, SurfaceDescription } from '@/protocol/job-manifest';
+import type { CylinderDescription, JobBounds, JobParams, SurfaceDescription } from '@/protocol/job-manifest';
 import { JobMeasure } from './measure/job-measure';
 import type { Drive } from './measure/move-clock';
+import { checkBounds } from './measure/refusal';
 import { scanPitch } from './raster/picture-of-job';
 import { engravePicture, type PictureJob } from './raster/engrave-picture';
 
@@ -24,6 +25,8 @@ interface Common {
   drive?: Drive;
   /** Where the element before it left the head. */
   start?: Place;
+  /** What burns outside is refused. */
+  area?: JobBounds;
 }
 interface PathElement extends Common {
   svgFilename: string;
@@ -61,7 +64,7 @@ export const projectionOf = async (workpiece: Workpiece, highest = 0): Promise<P
 
 /** One element's G-code; the files of a job are joined, so none of them ends it. */
 const writeElement = async (
-  { gcodePath, F, drive, start, MX_Z, ...workpiece }: Common & Workpiece,
+  { gcodePath, F, drive, start, area, MX_Z, ...workpiece }: Common & Workpiece,
   /** Tells viewers how to draw it. */
   block: { isVector: boolean; scanPitch: number | null },
   draw: (plotter: Plotter) => void | Promise<void>,
@@ -69,6 +72,11 @@ const writeElement = async (
   const projection = await projectionOf(workpiece, MX_Z);
   const output = new TextOutput(gcodePath);
   const measure = new JobMeasure(drive, output);
+  // What is far too large would fill the disk before the whole job is refused.
+  output.onPiece = () => {
+    const { bounds } = measure.area;
+    if (bounds) checkBounds(bounds, area, 'cylJson' in workpiece);
+  };
   try {
     const writer = new GCodeWriter(output, projection.axes);
     writer.settings('gc', { ...GCODE_HEADER, ...projection.settings });

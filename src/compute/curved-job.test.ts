@@ -75,6 +75,20 @@ describe('a job over a curved surface', () => {
     expect(text.match(/^G[01]X.*|^G1Y.*/gm)).toEqual(['G0X12Y22', 'G1X16F600S500', 'G1Y26', 'G1X12', 'G1Y22']);
   });
 
+  it.each(['genCurveGcodeSync', 'genCylCurveGcodeSync'])(
+    'refuses what is far too large before it is written: %s',
+    async name => {
+      write('surface.json', { points: heights });
+      write('cylinder.json', { diameter: 40 });
+      // Shorter stretches than the disk could hold.
+      write('a.svg', '<svg><path d="M0 0L1e9 0"/></svg>');
+      const area = { x: 0, y: 0, width: 100, height: 100 };
+      const params = { surfacePath: 'surface.json', cylJsonPath: 'cylinder.json', area };
+      write('manifest.json', { params, elements: [{ ...element, layer_id: 1 }] });
+      expect((await generate(name)).result).toMatchObject({ code: -1, reason: 'outsideArea' });
+    },
+  );
+
   it('fails as a whole when one element fails', async () => {
     write('surface.json', { points: heights });
     write('a.svg', line);

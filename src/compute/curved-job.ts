@@ -32,7 +32,7 @@ export const generateCurvedJob = async (
     const workpiece = await readWorkpiece(inputDir, params, isCylinder);
     const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
 
-    const { acceleration, travelSpeed } = params;
+    const { acceleration, travelSpeed, area } = params;
     const drive = { acceleration, travelSpeed };
     const burnt = new BurntArea();
     let duration: number | undefined = 0;
@@ -40,7 +40,7 @@ export const generateCurvedJob = async (
     let lines = 0;
     let start: Place | undefined;
     const run = async (name: string, record: object) => {
-      const result = (await call(name, { ...record, drive, start })) as
+      const result = (await call(name, { ...record, drive, start, area })) as
         (Partial<JobResult> & { end?: Place }) | undefined;
       start = result?.end;
       if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
@@ -87,7 +87,7 @@ export const generateCurvedJob = async (
     for (const element of inOrder(elements)) {
       parts.push({ head: element.head, file: await writeElement(element) });
     }
-    const bounds = duration === undefined ? undefined : checkBounds(burnt.bounds, params.area, isCylinder);
+    const bounds = duration === undefined ? undefined : checkBounds(burnt.bounds, area, isCylinder);
     const measured = duration === undefined ? {} : { bounds, duration, pace: marks.until(lines, duration) };
     const whole = async function* () {
       yield wholeLines(head);
