@@ -10,7 +10,7 @@ import { exportFile } from './export-file';
 import { parseObject, stringifyObject } from './map-json';
 import { CancelOpenFile, openBrowserDialog } from './open-file-dialog';
 import { PrefixedStorage } from './prefixed-storage';
-import { dataUrlToFile, extname, readFileToJson } from './read-file';
+import { dataUrlToFile, extname, readFileToImage, readFileToJson } from './read-file';
 
 describe('openBrowserDialog', () => {
   beforeEach(() => vi.useFakeTimers());
@@ -34,6 +34,13 @@ describe('openBrowserDialog', () => {
     await vi.advanceTimersByTimeAsync(1000);
     await choice;
   });
+});
+
+it('loads no drawing that would never be done', async () => {
+  const copies = (i: number) => `<g id="g${i}">${`<use href="#g${i - 1}"/>`.repeat(10)}</g>`;
+  const groups = Array.from({ length: 9 }, (_, i) => copies(i + 1)).join('');
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><path id="g0" d="M0 0h9"/>${groups}</svg>`;
+  await expect(readFileToImage(`data:image/svg+xml;base64,${btoa(drawing)}`)).rejects.toThrow('never be done');
 });
 
 it('keeps maps in JSON', async () => {

@@ -1,3 +1,4 @@
+import { isEndless } from '@/canvas/model/bitmap/drawing-work';
 import { fileHelper, makeFilePath, path } from '../bridge';
 import { fetchBlob } from './fetch-blob';
 import { parseObject } from './map-json';
@@ -49,6 +50,7 @@ export async function readFileToImage(source: FileSource): Promise<{ img: HTMLIm
       : makeFilePath(source)
     : URL.createObjectURL(source);
   try {
+    if (await isEndless(url)) throw new Error('The drawing would never be done');
     img.src = url;
     await img.decode();
     return { img, format: isPath ? extname(source).slice(1).toLowerCase() : source.type };
