@@ -53,17 +53,22 @@ export const copyFiles = {
 
   /**
    * Fails when its drive stays away: a project that came back without it would soon be saved without it. A drive that takes
-   * files is there, and has lost this one alone: all else must come back.
+   * files before and after it is there, and has lost this one alone: all else must come back.
    */
   readText: async (projectId: string, name: string): Promise<string | null> => {
     const read = () => fileHelper.read2Str(copyFiles.fullPath(projectId, name));
+    const isThere = () => copyFiles.write(projectId, TRIAL, '');
     try {
       return await untilBack(read, PATIENCE);
     } catch (error) {
       console.error('=> project copy: read', error);
       if (!isSilence(error)) return null;
-      if (!(await copyFiles.write(projectId, TRIAL, ''))) throw error;
-      return attempt('read again', read, null);
+      try {
+        if (await isThere()) return await read();
+      } catch (silence) {
+        if (!isSilence(silence) || (await isThere())) return null;
+      }
+      throw error;
     }
   },
 

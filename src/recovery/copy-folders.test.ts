@@ -26,6 +26,12 @@ it('brings a project back with its photos once its drive is back, and not withou
   await vi.runAllTimersAsync();
   await failure;
 
+  // It was back for no longer than one file takes.
+  write.mockResolvedValueOnce(undefined as never);
+  const second = expect(assembleProject(records)).rejects.toThrow('EIO');
+  await vi.runAllTimersAsync();
+  await second;
+
   // The disk is there, and has lost this photo alone.
   write.mockRestore();
   const rest = assembleProject(records);
