@@ -2,6 +2,7 @@ import EventEmitter from 'eventemitter3';
 import { omit, pick, throttle } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
+import type { PathData } from '@/geometry/path-data';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type {
   CanvasPlugin,
@@ -14,6 +15,7 @@ import type {
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE } from '../enums';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
+import { followOutlines } from '../model/outline-notes';
 import type { PathElement } from '../model/path-element';
 import { reparentKeepingTransform } from '../model/placement';
 import { EditMode, type EditModeConstruction } from './modes/edit-mode';
@@ -50,6 +52,8 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   canvas!: ToolCanvas;
   #target: PathElement | undefined;
   #before = { zOrder: 0, visible: true };
+  /** The path that was taken apart, and what a machine had noted on it. */
+  #found: { path: PathData; customData: PathElement['customData'] } | undefined;
   readonly #contours = new Set<PathElement>();
   #detach: (() => void)[] = [];
   #points: number | undefined;
@@ -104,6 +108,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     reparentKeepingTransform(target, displayLayer);
     this.#target = target;
     this.#before = pick(target, 'zOrder', 'visible');
+    this.#found = { path: target.toPathData(), customData: target.customData };
     const contours = this.#split(target, pathIds);
     target.zOrder = -1;
     target.visible = target.visible && this.showFill;
@@ -187,6 +192,12 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
       .join('');
     if (dPath) target.parseJSON({ dPath });
     else target.updatePath({ dPath });
+    const { path, customData } = this.#found!;
+    target.customData = followOutlines(
+      customData,
+      () => path,
+      () => target.toPathData(),
+    );
   }
 
   /** The joined path as it is now: while its contours are edited, it isn't among the elements. */

@@ -29,6 +29,7 @@ import {
 } from '../../enums';
 import { getMatrixWithin } from '../../model/element-transform';
 import { pickAttributesBesideOutline } from '../../model/inherited-attributes';
+import { followOutlines } from '../../model/outline-notes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
 import { EditedPath, hasSameOutline, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
@@ -340,9 +341,18 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     return path.toPathString(this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0);
   }
 
+  /** What an element's successor with another path keeps of it. */
+  #originWith(edited: SceneElement, dPath: string): ElementRecord {
+    const origin = originOf(edited);
+    const before = () => edited.toPathData().clone().transform(getMatrixWithin(edited, this.viewport));
+    const customData = followOutlines(origin.customData, before, () => new PathData().addString(dPath));
+    return { ...origin, customData };
+  }
+
   /** Nothing where nothing is left. */
   #createElement(edited: SceneElement | undefined, path = this.path): { element?: SceneElement; isEmpty: boolean } {
-    const origin = edited ? originOf(edited) : this.#origin;
+    const dPath = this.#outline(path);
+    const origin = edited ? this.#originWith(edited, dPath) : this.#origin;
     const original = this.#original;
     if (original && hasSameOutline(path.snapshot(), original.contours)) {
       const { record, place } = original;
@@ -350,7 +360,6 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       element?.setFromMatrix(place);
       return { element, isEmpty: false };
     }
-    const dPath = this.#outline(path);
     if (!dPath) return { isEmpty: true };
     const options = { dPath, ...(origin ?? this.canvas.currentLayer()) };
     return { element: this.canvas.create(DISPLAY_TYPE.PATH, options), isEmpty: false };

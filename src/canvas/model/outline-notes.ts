@@ -1,0 +1,92 @@
+import { isClosedContour, NODE_TOLERANCE } from '@/geometry/closed';
+import type { PathData } from '@/geometry/path-data';
+import { deepCopy } from './deep-copy';
+
+/** What a machine notes on single closed outlines of an element, such as lead lines: `ring` says on which of them. */
+interface OutlineNote {
+  ring: number;
+}
+type CustomData = Record<string, unknown> | undefined;
+
+/** Left, top, right, bottom, and the side of a square as large as its area. */
+type Measures = readonly [number, number, number, number, number];
+
+/** Millimetres by which an outline that nobody has touched may seem to differ. */
+const SAME = 0.02;
+
+const isNotes = (value: unknown): value is OutlineNote[] =>
+  Array.isArray(value) && value.length > 0 && value.every(note => Number.isInteger((note as OutlineNote)?.ring));
+
+function measure(points: ArrayLike<number>): Measures {
+  let [left, top, right, bottom, area] = [Infinity, Infinity, -Infinity, -Infinity, 0];
+  for (let at = 0; at < points.length; at += 2) {
+    const next = (at + 2) % points.length;
+    const [x, y] = [points[at], points[at + 1]];
+    [left, top, right, bottom] = [Math.min(left, x), Math.min(top, y), Math.max(right, x), Math.max(bottom, y)];
+    area += x * points[next + 1] - points[next] * y;
+  }
+  return [left, top, right, bottom, Math.sqrt(Math.abs(area) / 2)];
+}
+
+/** A line there and back is no outline. */
+function hasCorners(points: ArrayLike<number>): boolean {
+  let corners = 0;
+  for (let at = 0; at < points.length && corners < 3; at += 2) {
+    const next = (at + 2) % points.length;
+    if (Math.hypot(points[next] - points[at], points[next + 1] - points[at + 1]) >= NODE_TOLERANCE) corners++;
+  }
+  return corners > 2;
+}
+
+/** The closed outlines, in their order. */
+function ringsOf(path: PathData): Measures[] {
+  return [...path.iterateContoursAsPathData()].flatMap(contour => {
+    const points = contour.getPoints();
+    const isClosed = contour.commands.at(-1)?.type === 'Z' || isClosedContour(points);
+    return isClosed && hasCorners(points) ? [measure(points)] : [];
+  });
+}
+
+const differences = (one: Measures, other: Measures) => one.map((value, i) => Math.abs(value - other[i]));
+const meet = (one: Measures, other: Measures) =>
+  one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];
+const isAsLarge = (one: Measures, other: Measures) =>
+  [one[2] - one[0] - other[2] + other[0], one[3] - one[1] - other[3] + other[1]].every(by => Math.abs(by) < SAME);
+
+/** Where each outline has gone: those that nobody has touched first, then what has been reshaped or moved. */
+function followRings(before: readonly Measures[], after: readonly Measures[]): Map<number, number> {
+  const found = new Map<number, number>();
+  const free = new Set(after.keys());
+  const take = (ring: number, to: number) => {
+    found.set(ring, to);
+    free.delete(to);
+  };
+  before.forEach((own, ring) => {
+    for (const to of free) if (differences(own, after[to]).every(by => by < SAME)) return take(ring, to);
+  });
+  const pairs = before.flatMap((own, ring) =>
+    found.has(ring)
+      ? []
+      : [...free].flatMap(to => {
+          if (!meet(own, after[to]) && !isAsLarge(own, after[to])) return [];
+          return { ring, to, distance: differences(own, after[to]).reduce((sum, by) => sum + by) };
+        }),
+  );
+  for (const { ring, to } of pairs.sort((one, other) => one.distance - other.distance))
+    if (free.has(to) && !found.has(ring)) take(ring, to);
+  return found;
+}
+
+/** What is noted on an element whose path has changed: notes go with their outline, and end with it. */
+export function followOutlines(customData: CustomData, before: () => PathData, after: () => PathData): CustomData {
+  const noted = Object.entries(customData ?? {}).filter(([, value]) => isNotes(value));
+  if (!noted.length) return customData;
+  const rings = followRings(ringsOf(before()), ringsOf(after()));
+  const moved = noted.map(([key, notes]) => [
+    key,
+    (notes as OutlineNote[]).flatMap(note =>
+      rings.has(note.ring) ? { ...deepCopy(note), ring: rings.get(note.ring)! } : [],
+    ),
+  ]);
+  return { ...customData, ...Object.fromEntries(moved) };
+}
