@@ -57,6 +57,11 @@ export class Ext extends extensionOf(cutter) {
       this.view.refresh();
       this.tellLines();
     },
+    ({ id, sourceId = '' }) => {
+      const { displays } = this.dataSource.currentDeviceData;
+      const { processingType = VECTOR_CUTTING, processIgnore } = displays.get(id) ?? displays.get(sourceId) ?? {};
+      return processingType === VECTOR_CUTTING && !processIgnore;
+    },
   );
   private readonly view = new LeadLineView(this.tangentLine, () => this.tellLines());
   private readonly tool = new LeadLineTool(this.tangentLine);

@@ -16,6 +16,7 @@ import {
   isWithin,
   likelyPlaces,
   pathOf,
+  surrounds,
   type LeadLine,
   type LeadLinePlace,
   type Ring,
@@ -39,6 +40,7 @@ export class LeadLines implements LeadLineService {
     private readonly findCanvas: () => QCanvas | undefined,
     /** Lines or their colours have changed. */
     private readonly report: () => void,
+    private readonly isCut: (element: SceneElement) => boolean = () => true,
   ) {}
 
   get canvas(): QCanvas | undefined {
@@ -85,12 +87,24 @@ export class LeadLines implements LeadLineService {
     this.length = length;
     const obstacles = this.#obstacles(canvas, new Set(elements));
     const failed: LeadLine[] = [];
+    const isOutside = tangentLineType === TangentLineType.OUTSIDE;
+    // Whoever wants lines outside of a part wants none in it, and its holes may be elements of their own.
+    const others = isOutside
+      ? canvas
+          .getInteractiveElements({ excludeHidden: true })
+          .filter(element => isOutlined(element.type) && this.isCut(element))
+          .map(element => ({ element, rings: ringsOf(canvas, element) }))
+      : [];
     const changes = elements.flatMap(element => {
       const rings = ringsOf(canvas, element);
+      const around = others.flatMap(other => (other.element === element ? [] : other.rings));
       const lines = rings.map((ring, index): LeadLine => {
+        const depth =
+          rings.filter(other => other !== ring && isWithin(other, ring[0])).length +
+          around.filter(other => surrounds(other, ring)).length;
         // What is cut away lies on the other side of a hole.
-        const isHole = rings.filter(other => other !== ring && isWithin(other, ring[0])).length % 2 === 1;
-        const isInside = (tangentLineType === TangentLineType.INSIDE) !== isHole;
+        const isHole = depth % 2 === 1;
+        const isInside = isOutside === isHole;
         const place = findPlace(obstacles, ring, { ring: index, length, isInside });
         const line = { id: newId(), ...(place ?? { ring: index, at: likelyPlaces(ring)[0] ?? 0, length, isInside }) };
         if (!place) failed.push(line);

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import type { VectorPlugin } from '@/canvas/tools/vector/vector-plugin';
 import { ErrorCode, TangentLineType } from '@/protocol/lead-lines';
 import { linesOf } from './element-lines';
 import { isWithin, type Ring } from './lead-line';
@@ -73,6 +74,94 @@ it('belongs to its element: copies, undo and moves take it along', async () => {
   expect(lines.isExitTangentLine([part])).toBe(true);
 });
 
+it('begins within a hole that is an element of its own, and outside of a part that lies in it', async () => {
+  const ids = [path, 'M15 15H45V45H15Z', 'M20 20H40V40H20Z', 'M60 10H70V20H60Z'].map(draw);
+  const sides = () => ids.map(id => linesOf(canvas.getElementById(id)!).map(({ isInside }) => isInside)[0]);
+  await make(ids, TangentLineType.OUTSIDE, 1);
+  expect(sides()).toEqual([false, true, false, false]);
+  // Who chooses the hole alone, and says where, gets it there.
+  await make([ids[1]], TangentLineType.INSIDE, 1);
+  expect(sides()).toEqual([false, true, false, false]);
+  // What is only engraved around a part makes no hole of it.
+  const cutter = new LeadLines(
+    () => canvas,
+    () => {},
+    ({ id }) => id !== ids[0],
+  );
+  await cutter.generateAuto(ids, { tangentLineType: TangentLineType.OUTSIDE, length: 1 });
+  expect(sides()).toEqual([false, false, true, false]);
+});
+
 it('refuses open lines', async () => {
   expect(await make([draw('M0 0L10 10')], TangentLineType.INSIDE)).toEqual({ code: ErrorCode.ALL_DISPLAY_UNCLOSED });
+});
+
+describe('lead lines of a path with several outlines', () => {
+  const hole = 'M20 20H30V30H20Z';
+  const last = 'M40 40H46V46H40Z';
+  let names: Record<string, string> = {};
+  /** Each line by the outline that it was made for, and the one on which it ends. */
+  const places = (id: string) => {
+    const drawn = lines.drawnLines(id).map(line => {
+      const { x, y } = line.at(-1)!;
+      return x > 39 && x < 47 && y > 39 && y < 47 ? 'last' : x > 19 && x < 31 && y > 19 && y < 31 ? 'hole' : 'outer';
+    });
+    const element = canvas.getElementById(id);
+    return element ? linesOf(element).map((line, i) => `${names[line.id]} ${drawn[i]}`) : [];
+  };
+  const [outer, inner, end] = ['outer outer', 'hole hole', 'last last'];
+  const begin = async () => {
+    const part = draw(path + hole + last);
+    canvas.updateInitLog();
+    await make([part], TangentLineType.OUTSIDE);
+    const made = linesOf(canvas.getElementById(part)!);
+    names = Object.fromEntries(['outer', 'hole', 'last'].map((name, i) => [made[i].id, name]));
+    return part;
+  };
+
+  it.each([
+    [
+      'the contours of a compound path',
+      (part: string) => {
+        canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: part });
+        const contours = canvas.getSelectionActiveTargets();
+        canvas.selected = [contours[1]];
+        canvas.removeSelected();
+      },
+    ],
+    [
+      'the nodes',
+      (part: string) => {
+        canvas.updateSubEditMode('VECTOR_EDITOR', { display: part });
+        const { path: nodes, vectorOperator } = canvas.modeManager.curSubEditMode!.curPlugin as VectorPlugin;
+        vectorOperator.select([...nodes.pointLinkList[1]].map(({ value }) => value.id));
+        canvas.removeSelected();
+      },
+    ],
+  ])('stay with their outlines when one is taken away among %s', async (_name, removeHole) => {
+    const part = await begin();
+    removeHole(part);
+    canvas.finishCurMode();
+    expect(places(part)).toEqual([outer, end]);
+    const stored = canvas.exportCanvasJSON();
+    let steps = 0;
+    while (places(part).length < 3 || canvas.subEditMode) {
+      canvas.undo();
+      expect(++steps).toBeLessThan(9);
+    }
+    expect(places(part)).toEqual([outer, inner, end]);
+    for (; steps; steps--) canvas.redo();
+    expect(places(part)).toEqual([outer, end]);
+    expect(canvas.exportCanvasJSON()).toEqual(stored);
+  });
+
+  it('follow an outline that is reshaped', async () => {
+    const part = await begin();
+    canvas.updateSubEditMode('VECTOR_EDITOR', { display: part });
+    const { path: nodes, vectorOperator } = canvas.modeManager.curSubEditMode!.curPlugin as VectorPlugin;
+    vectorOperator.select([[...nodes.pointLinkList[2]][0].value.id]);
+    vectorOperator.translateDisplays({ deltaX: -1, deltaY: -1 });
+    canvas.finishCurMode();
+    expect(places(part)).toEqual([outer, inner, end]);
+  });
 });
