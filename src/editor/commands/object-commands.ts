@@ -19,7 +19,7 @@ export function isSelected(types: readonly string[], least = 1, most = Infinity)
 }
 
 /** What is locked keeps its shape. */
-const canReshape = () => !editor().isEditingMode && editor().isSelectionFree();
+const canReshape = () => !editor().isEditingMode && editor().isWholeSelectionFree();
 
 const combine = (type: string, labelKey: TextKey, icon: IconName): Command => ({
   labelKey,

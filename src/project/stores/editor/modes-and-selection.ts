@@ -95,6 +95,12 @@ export function isSelectionFree(): boolean {
   return canvas()?.isEnableTransform() ?? true;
 }
 
+/** Whether the selection may be used up for something new: not when any of it is locked. */
+export function isWholeSelectionFree(): boolean {
+  void useEditorState().selected;
+  return canvas()?.isEnableTransform(undefined, true) ?? true;
+}
+
 export function updateCurrentEditorState(change: Partial<CurrentState>): void {
   const state = useEditorState();
   state.currentState = { ...state.currentState, ...change };
