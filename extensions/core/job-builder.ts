@@ -28,6 +28,8 @@ const EXPORTED = 'export.txt';
 const PREVIEW_SIDE = 112;
 /** What machines call the job while they show the way round it. */
 const FRAMING_ID = FRAME_FILE.replace(/\.\w+$/, '');
+/** Diameters are kept in tenths of a millimetre, also those that come from a perimeter. */
+const PERIMETER_ROUNDING = 0.2;
 const CURVED: Record<string, string> = {
   [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
   [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
@@ -217,6 +219,10 @@ export class JobBuilder extends ConnectedMachine {
           source.folder + workpiece.name,
           JSON.stringify(workpiece.content),
         );
+      // The end of a drawing that is longer than the way round burns over its beginning.
+      const { diameter = Infinity } = workpiece?.content ?? {};
+      if (folder !== FRAMING_FOLDER && job.boundingRect.height > Math.PI * diameter + PERIMETER_ROUNDING)
+        this.warn('v2_2.objects_outside_processing');
       if (folder === EXPORT_FOLDER) return;
       this.dataParser = job;
       this.framed = folder;

@@ -440,11 +440,9 @@ it('lets machines of one page prepare their jobs one after the other', async () 
   expect(deeds).toEqual(['begin 10', 'end 10', 'begin 20', 'end 20']);
 });
 
-it('leads the head nowhere beyond the heights that were measured, also where it only gains its speed', async () => {
-  const surface = { points: [{ x: 10, y: 10, z: 7 }], area: { x: 10, y: 10, width: 60, height: 40 } };
-  ext.deviceInfo = { snCode: 'one' };
-  await noteMeasured(surface, 'one', '');
-  const item = { id: 'a', path: 'M20 20H40V30H20Z', x: 20, y: 20, width: 20, height: 10 };
+/** Prepares a job of one filled shape on a workpiece that isn't flat. */
+async function prepareOn(workpiece: object, [x, y, width, height]: number[]) {
+  const item = { id: 'a', path: `M${x} ${y}h${width}v${height}h${-width}Z`, x, y, width, height };
   const canvas = { finishCurMode() {}, getInteractiveElements: () => [], getCanvasData: async () => [item] };
   const customize = { power: 50, speed: 400 };
   const record = {
@@ -454,22 +452,40 @@ it('leads the head nowhere beyond the heights that were measured, also where it 
   const dataSource = {
     canvasId: 'c',
     currentDeviceModeData: {},
-    getDeviceFormValues: () => ({ mode: 'CURVE_PROCESS', curve: surface }),
+    getDeviceFormValues: () => workpiece,
     currentDeviceData: { displays: new Map([['a', record]]) },
   };
   const written = new Map<string, string>();
   const fileHelper = { exactWriteFile: async (path: string, text: string) => void written.set(path, text) };
   const fs = { ensureDir: async () => {}, emptyDirSync() {} };
+  const showMessage = vi.fn();
   const { Ext } = await import('../marlo');
   const machine = new Ext({
-    appContext: { ...contexts.appContext, editorStore: { canvas }, batchTemplateService: {} },
+    appContext: { ...contexts.appContext, showMessage, editorStore: { canvas }, batchTemplateService: {} },
     deviceContext: { ...contexts.deviceContext, fs, fileHelper, kvq: { killSomeWorker() {} } },
   } as unknown as Contexts);
   machine.deviceInfo = { snCode: 'one' };
   Object.assign(machine, { dataSource });
   await (machine as unknown as MachineExtension).parseData({ isWalkBorder: false });
   const [manifest] = [...written].filter(([path]) => path.endsWith('manifest.json')).map(([, text]) => text);
-  expect(JSON.parse(manifest)).toMatchObject({ params: { area: surface.area, surfacePath: 'surface.json' } });
+  return { manifest: JSON.parse(manifest) as object, messages: showMessage.mock.calls.map(([message]) => message) };
+}
+
+it('tells when a drawing is longer than the way round its workpiece, and would burn over itself', async () => {
+  const cup = { mode: 'LASER_CYLINDER', diameter: 31.8 };
+  // The user has measured 100 mm.
+  expect((await prepareOn(cup, [0, 0, 20, 100])).messages).toEqual([]);
+  expect((await prepareOn(cup, [0, 0, 20, 101])).messages).toMatchObject([
+    { type: 'warning', contentI18nKey: 'v2_2.objects_outside_processing' },
+  ]);
+});
+
+it('leads the head nowhere beyond the heights that were measured, also where it only gains its speed', async () => {
+  const surface = { points: [{ x: 10, y: 10, z: 7 }], area: { x: 10, y: 10, width: 60, height: 40 } };
+  ext.deviceInfo = { snCode: 'one' };
+  await noteMeasured(surface, 'one', '');
+  const { manifest } = await prepareOn({ mode: 'CURVE_PROCESS', curve: surface }, [20, 20, 20, 10]);
+  expect(manifest).toMatchObject({ params: { area: surface.area, surfacePath: 'surface.json' } });
 });
 
 it('follows its last job again when the machine’s own button begins it anew', () => {
