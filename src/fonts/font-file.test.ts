@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { create } from 'fontkit';
 import { expect, it } from 'vitest';
+import { rangesHave } from './code-points';
 import { readFontFile } from './font-file';
 
 const FILE = 'node_modules/@expo-google-fonts/lobster/400Regular/Lobster_400Regular.ttf';
@@ -46,4 +47,21 @@ it('has no glyph for a letter whose routines call one another without end', asyn
   expect(face.glyph('A'.codePointAt(0)!)).toBeUndefined();
   expect(face.cluster!('A\u0301')).toBeUndefined();
   expect(face.glyph('B'.codePointAt(0)!)!.outline(1)).toMatch(/^M.*Z$/);
+});
+
+it('finds in a font of symbols what the letters stand for', async () => {
+  const bytes = Buffer.from(readFileSync(FILE));
+  const font = create(bytes) as any;
+  const [first, last] = ['A', 'Z'].map(letter => 0xf000 + letter.codePointAt(0)!);
+  const glyph: number = font.glyphForCodePoint('A'.codePointAt(0)).id;
+  // One table, for symbols, with one stretch of characters.
+  const table = [0, 1, 3, 0, 0, 12, 4, 32, 0, 4, 4, 1, 0, last, 0xffff, 0, first, 0xffff, glyph - first, 1, 0, 0];
+  table.forEach((value, i) => bytes.writeUInt16BE(value & 0xffff, font.directory.tables.cmap.offset + 2 * i));
+  const [face] = await readFontFile(bytes);
+  const ranges = face.characterRanges();
+  for (const letter of ['A', 'Z', '\uf041']) {
+    const code = letter.codePointAt(0)!;
+    expect([face.hasGlyph(code), rangesHave(ranges, code)]).toEqual([true, true]);
+  }
+  expect(rangesHave(ranges, 'a'.codePointAt(0)!)).toBe(false);
 });

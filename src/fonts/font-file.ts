@@ -145,10 +145,17 @@ function namesOf({ type, name }: FontkitFont): Pick<FontFileFace, 'familyNames' 
   };
 }
 
+/** Where fonts of symbols have what the keys of letters and digits stand for. */
+const SYMBOLS = 0xf0;
+
 function charactersOf(font: FontkitFont): number[] {
   // In files for the web, tables are packed.
   const table = font.type.startsWith('WOFF') ? undefined : font.directory.tables.cmap;
-  return (table && readCharacterTable(font.stream.buffer, table.offset)) ?? toRanges(font.characterSet);
+  const ranges = table && readCharacterTable(font.stream.buffer, table.offset);
+  if (ranges) return ranges;
+  const { characterSet } = font;
+  const typed = characterSet.filter(code => code >> 8 === SYMBOLS).map(code => code & 0xff);
+  return toRanges([...characterSet, ...typed.filter(code => font.hasGlyphForCodePoint(code))]);
 }
 
 function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Record<string, number> }): FontFileFace {
