@@ -92,7 +92,9 @@ export class DxfSvgConverter {
     const own = (entity.text(8) ?? '0').toUpperCase();
     const layer = own === '0' && place.layer !== undefined ? place.layer : own;
     // Layouts on paper show the drawing itself once more.
-    if (entity.number(67) === 1 || entity.number(60) === 1 || this.#drawing.layers.get(layer)?.isHidden) return;
+    if (entity.number(67) === 1 || entity.number(60) === 1) return;
+    const { isHidden, isFrozen } = this.#drawing.layers.get(layer) ?? {};
+    if (entity.type === 'INSERT' ? isFrozen : isHidden) return;
     const colour = this.#colourOf(entity, layer, place);
     const lineType = this.#hasDashes ? this.#lineTypeOf(entity, layer, place) : '';
     if (entity.type === 'INSERT') {
@@ -158,7 +160,7 @@ export class DxfSvgConverter {
       this.#omit('BLOCK');
       return;
     }
-    for (const part of entity.parts) if (!isUnseenText(part, false)) this.#omit(part.type);
+    for (const part of entity.parts) this.parseEntity(part, place);
     // Nothing, in however many rows.
     if (!block.entities.length) return;
     const [x, y] = entity.points(10)[0] ?? [0, 0];

@@ -152,6 +152,19 @@ describe('a DXF drawing', () => {
     expect(svg.match(/stroke:#\w+/g)).toEqual(['stroke:#ff0000', 'stroke:#000000']);
   });
 
+  it.each([
+    ['off', [62, -1], 1],
+    ['frozen', [70, 1], 0],
+  ] as [string, Group, number][])('shows of a block on a layer that is %s what others would', (_, look, count) => {
+    const inside = [...line(0, 0, 5, 0), ...line(0, 0, 9, 0, [8, 'CUT'])];
+    const blocks = [...entity('BLOCK', [2, 'B']), ...inside, ...entity('ENDBLK')];
+    const tables = entity('LAYER', [2, 'NOTES'], look);
+    const label = [...entity('ATTRIB', [1, 'A'], [8, 'NOTES']), ...entity('SEQEND')];
+    const entities = [...entity('INSERT', [2, 'B'], [8, 'Notes'], [66, 1]), ...label];
+    const { paths, omitted } = convert(write(entities, { blocks, tables }));
+    expect([paths, omitted]).toEqual([['M0,0L9,0'].slice(0, count), {}]);
+  });
+
   it('keeps circles whose ends miss each other by less than is written, and the place of those with a gap', () => {
     const arc = (end: number) => entity('ARC', [10, 5], [20, 5], [40, 5], [50, 0], [51, end]);
     const [whole] = convert(write(arc(359.999_999_9))).paths;

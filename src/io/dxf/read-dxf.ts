@@ -61,6 +61,8 @@ export interface DxfLayer {
   color: number;
   /** Off or frozen. */
   isHidden: boolean;
+  /** Then blocks that stand on it are hidden as a whole; else only what they have on no layer of their own. */
+  isFrozen: boolean;
   lineType?: string;
 }
 
@@ -114,10 +116,12 @@ export function readDxf(text: string): DxfDrawing {
     const { type } = entity;
     if (section === 'TABLES') {
       const color = entity.number(62, 7);
+      const isFrozen = (entity.number(70) & 1) !== 0;
       if (type === 'LAYER')
         drawing.layers.set((entity.text(2) ?? '').toUpperCase(), {
           color: entity.has(420) ? -1 - entity.number(420) : Math.abs(color),
-          isHidden: color < 0 || (entity.number(70) & 1) !== 0,
+          isHidden: color < 0 || isFrozen,
+          isFrozen,
           lineType: entity.text(6)?.toUpperCase(),
         });
       else if (type === 'LTYPE') drawing.lineTypes.set((entity.text(2) ?? '').toUpperCase(), readDashes(entity));
