@@ -141,9 +141,12 @@ it('brings drawings in their true size, however their page gives it', async () =
     ['width="100mm" height="50mm" viewBox="0 0 100 100"', 100],
     ['viewBox="0 0 100 100"', 72],
     ['width="100%" height="100%" viewBox="0 0 100 100"', 72],
+    ['width="100mm" height="50mm" viewBox="5 5 200 400" preserveAspectRatio="none"', 100],
+    ['width="100mm" height="50mm" viewBox="0 0 100 100" preserveAspectRatio="xMidYMid slice"', 50],
   ] as const)
     found[attributes] = await widthOf(draw(attributes, width));
-  expect(Object.values(found)).toEqual(['100.00', '25.40', '25.40', '25.40', '50.00', '50.00', '25.40', '25.40']);
+  const expected = '100.00 25.40 25.40 25.40 50.00 50.00 25.40 25.40 50.00 50.00';
+  expect(Object.values(found).join(' ')).toBe(expected);
 });
 
 it('lets no drawing run anything or ask for an address', async () => {

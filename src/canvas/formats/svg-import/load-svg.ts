@@ -1,7 +1,7 @@
 import { DISPLAY_VIEW_TYPE } from '../../enums';
 import { preloadSvgFonts } from '../../model/svg-import';
 import { registerResourceLoader } from '../resource-loaders';
-import { readPageSize } from './page-size';
+import { keepStretch, readPageSize } from './page-size';
 import { withSvgOnPage } from './svg-host';
 import { SvgScene } from './svg-scene';
 
@@ -31,6 +31,7 @@ const LARGEST_PATH = 6000;
 
 /** The size of a drawing, from a cleaned document. */
 export function measureSvg(source: SVGSVGElement, unitScale?: number): Promise<SvgResource> {
+  keepStretch(source);
   return withSvgOnPage(source, copy => {
     const { x, y, width: contentWidth, height: contentHeight } = copy.getBBox();
     const size = readPageSize(source, unitScale);

@@ -32,6 +32,26 @@ function readLength(text: string | null): Length | undefined {
   return value > 0 && unit !== '%' ? { value, unit: unit.toLowerCase() } : undefined;
 }
 
+const SVG = 'http://www.w3.org/2000/svg';
+const fitOf = (root: Element) => root.getAttribute('preserveAspectRatio') ?? '';
+
+/** Some pages stretch what they hold to their own proportions: then the drawing itself is stretched, in place. */
+export function keepStretch(root: SVGSVGElement): void {
+  const [width = 0, height = 0] = ['width', 'height'].map(name => {
+    const { value, unit } = readLength(root.getAttribute(name)) ?? { value: 0, unit: '' };
+    return value * (MILLIMETRES[unit] ?? pixelSizeOf(root));
+  });
+  const box = root.viewBox.baseVal;
+  if (!/^\s*none/.test(fitOf(root)) || !width || !height || !box?.width || !box.height) return;
+  const stretch = width / box.width / (height / box.height);
+  if (Math.abs(stretch - 1) < 1e-4) return;
+  const group = root.ownerDocument.createElementNS(SVG, 'g');
+  group.setAttribute('transform', `scale(${stretch} 1)`);
+  group.append(...root.childNodes);
+  root.append(group);
+  root.setAttribute('viewBox', [box.x * stretch, box.y, box.width * stretch, box.height].join(' '));
+}
+
 /** How large a drawing is meant to be. `unitScale` says it for drawings that bring a size of their own. */
 export function readPageSize(root: SVGSVGElement, unitScale?: number): PageSize {
   const pixel = pixelSizeOf(root);
@@ -49,6 +69,7 @@ export function readPageSize(root: SVGSVGElement, unitScale?: number): PageSize 
   const ratios = [width && width.value / box.width, height && height.value / box.height].filter(
     ratio => ratio,
   ) as number[];
-  // The drawing is fitted into the page as a whole.
-  return toScale(width?.unit === height?.unit ? Math.min(...ratios) : ratios[0]);
+  // The drawing is fitted into the page as a whole, or fills all of it.
+  const fit = fitOf(root).includes('slice') ? Math.max : Math.min;
+  return toScale(width?.unit === height?.unit ? fit(...ratios) : ratios[0]);
 }
