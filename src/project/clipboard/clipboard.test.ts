@@ -11,7 +11,7 @@ import { useImportStore } from '../stores/import-store';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { readContentRecord } from './content-record';
 import { hearOfCopy } from './copies-elsewhere';
-import { renderClipboardText } from './render-clipboard';
+import { renderClipboardData, renderClipboardText } from './render-clipboard';
 import { generateKVXHtmlString, KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
 
 let clipboard: { types: string[]; getType(type: string): Promise<Blob> }[];
@@ -167,6 +167,41 @@ describe('copy and paste', () => {
     await renderClipboardText('long '.repeat(20_000), null, 'text/plain');
     expect(QCanvasManager.canvas!.getInteractiveElements()).toEqual([]);
     expect(messageStore().list.textTooLong.contentI18nArgs).toMatchObject({ count: '100,000' });
+  });
+
+  it.each([
+    ['text/plain text/html image/png', 'text/plain text/html'],
+    ['image/png image/svg+xml', 'image/svg+xml'],
+    ['text/html image/png', 'text/html image/png'],
+  ])('takes one thing in one form: of %s, %s', async (offered, taken) => {
+    clipboard = [new Item(Object.fromEntries(offered.split(' ').map(type => [type, new Blob(['x'], { type })])))];
+    const types: string[] = [];
+    await QClipboard.pasteContent((_kind, _content, type) => types.push(type));
+    expect(types.join(' ')).toBe(taken);
+  });
+
+  it.each([
+    ['a cell of a table, which comes with its picture', 'Anna', 'image.png', 'Anna'],
+    ['a file, which comes with its name', '/home/me/cat.png', 'cat.png', 'cat.png'],
+    ['a picture', '', 'image.png', 'image.png'],
+  ])('takes once %s', async (_, text, name, pasted) => {
+    const seen: unknown[] = [];
+    vi.spyOn(useImportStore(), 'addTextToCanvas').mockImplementation(async options => void seen.push(options.text));
+    vi.spyOn(useImportStore(), 'openImage').mockImplementation(
+      async ({ file }) => (seen.push((file as File).name), []),
+    );
+    const data = { types: ['text/plain', 'Files'], getData: () => text, files: [new File([], name)] };
+    await renderClipboardData(data as never);
+    expect(seen.filter(Boolean)).toEqual([pasted]);
+  });
+
+  it('makes a drawing of its code', async () => {
+    const open = vi.spyOn(useImportStore(), 'openImage').mockResolvedValue([]);
+    await renderClipboardText('<?xml version="1.0"?>\n<svg><path d="M0 0h9"/></svg>\n', null, 'text/plain');
+    expect(open).toHaveBeenCalledWith(
+      expect.objectContaining({ file: expect.objectContaining({ name: 'clipboard.svg' }) }),
+    );
+    expect(QCanvasManager.canvas!.getInteractiveElements()).toEqual([]);
   });
 
   it('cuts only what the clipboard has taken, whatever is selected by then', async () => {

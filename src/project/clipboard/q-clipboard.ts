@@ -18,6 +18,22 @@ export function generateKVXHtmlString(content: string): string {
   return new XMLSerializer().serializeToString(paragraph);
 }
 
+/** What copied drawings come as; browsers give them to nobody but who asks for the clipboard. */
+export const DRAWING_TYPE = 'image/svg+xml';
+const isPicture = (type: string) => type.startsWith('image/');
+
+/**
+ * Programs offer one thing in several forms: cells of a table also as a picture, drawings also as pixels. Both would lie on
+ * each other, and burn twice.
+ */
+async function typesToPaste(item: ClipboardItem): Promise<readonly string[]> {
+  const { types } = item;
+  if (!types.some(isPicture)) return types;
+  const text = types.includes('text/plain') ? await (await item.getType('text/plain')).text() : '';
+  if (text.trim()) return types.filter(type => !isPicture(type));
+  return types.includes(DRAWING_TYPE) ? types.filter(type => type === DRAWING_TYPE || !isPicture(type)) : types;
+}
+
 type PasteCallback = (kind: COPY_CONTENT_TYPE, content: any, type: string) => unknown;
 
 const isDenied = async (name: string): Promise<boolean> => {
@@ -65,7 +81,7 @@ export class QClipboard {
       if (await isDenied('clipboard-read')) throw new Error('Not allowed to read clipboard.');
       await getFocus();
       for (const item of await navigator.clipboard.read())
-        for (const type of item.types)
+        for (const type of await typesToPaste(item))
           try {
             const blob = await item.getType(type);
             if (type === 'text/plain' || type === 'text/html')

@@ -10,7 +10,7 @@ import { fontManager } from '../fonts';
 import { useEditorState } from '../stores/editor-state';
 import { useImportStore } from '../stores/import-store';
 import { readContentRecord, type ContentRecord } from './content-record';
-import { KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
+import { DRAWING_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
 
 /** A view's own last copy needn't go through the clipboard's text: 20 MB take a second there. */
 function readContent(text: string): ContentRecord | undefined {
@@ -35,12 +35,17 @@ function tellTooLong(length: number): void {
   });
 }
 
+/** Some programs copy drawings as their code. */
+const isDrawingCode = (text: string) => /^\s*</.test(text) && /<\/svg\s*>\s*$/.test(text.slice(-100));
+
 /** Pastes one item of the clipboard. Without a point, copies lie beside what they were copied from. */
 export async function renderClipboardText(text: string, point?: PointLike | null, type?: string): Promise<void> {
   const editor = useEditorState();
   const { canvas } = editor;
   if (type === 'text/plain') {
-    if (text.length > LONGEST_TEXT) tellTooLong(text.length);
+    if (!editor.isEditingText && isDrawingCode(text))
+      await renderClipboardFile(new File([text], 'clipboard.svg', { type: DRAWING_TYPE }));
+    else if (text.length > LONGEST_TEXT) tellTooLong(text.length);
     else if (editor.isEditingText) canvas?.onPaste(text);
     else await pastePlainText(text, point);
     return;
@@ -110,4 +115,22 @@ export async function renderClipboardFile(...files: File[]): Promise<void> {
   const importing = useImportStore();
   const opened = requests.length > 1 ? importing.openImageList(requests) : importing.openImage(requests[0]);
   await opened.catch(() => {});
+}
+
+/** What a press of the keys brings. */
+export async function renderClipboardData(data: DataTransfer): Promise<void> {
+  // The browser empties the data as soon as the event is over.
+  const contents = [...data.types].map(type => ({ type, text: data.getData(type) }));
+  const files = [...data.files];
+  const html = contents.find(({ type }) => type === 'text/html')?.text ?? '';
+  if (html.includes(KVX_EDITOR_TEXT_EDIT) && contents.some(({ type }) => type === 'text/plain')) {
+    await renderClipboardText(html.replace(KVX_EDITOR_TEXT_EDIT, ''), undefined, 'text/html');
+    return;
+  }
+  // Files come with their names as text, and cells of a table with a picture of them.
+  const words = contents.find(({ type }) => type === 'text/plain')?.text.trim() ?? '';
+  const areFiles = files.length > 0 && (!words || files.every(({ name }) => words.includes(name)));
+  if (areFiles) return renderClipboardFile(...files);
+  for (const { type, text } of contents)
+    if (type === 'text/plain' || type === 'text/html') await renderClipboardText(text, undefined, type);
 }

@@ -2,8 +2,8 @@ import { debounce } from 'lodash-es';
 import { watch } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
-import { KVX_EDITOR_TEXT_EDIT } from '@/project/clipboard/q-clipboard';
-import { renderClipboardFile, renderClipboardText } from '@/project/clipboard/render-clipboard';
+import { DRAWING_TYPE } from '@/project/clipboard/q-clipboard';
+import { renderClipboardData } from '@/project/clipboard/render-clipboard';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { useProjectState } from '@/project/stores/project-state';
@@ -150,25 +150,10 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   document.addEventListener('paste', event => {
     if (!takesClipboard() || !event.clipboardData) return;
     const editor = useEditorStore();
-    // What the event brings is older than what was copied a moment ago.
-    if (editor.isCopying()) void editor.editorPaste();
-    else void editor.noteChange(paste(event.clipboardData));
+    // What the event brings is older than what was copied a moment ago. Of a drawing it has only the pixels.
+    if (editor.isCopying() || event.clipboardData.types.includes(DRAWING_TYPE)) void editor.editorPaste();
+    else void editor.noteChange(renderClipboardData(event.clipboardData));
   });
 
   return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: readActive };
-}
-
-async function paste(data: DataTransfer): Promise<void> {
-  // The browser empties the data as soon as the event is over.
-  const contents = [...data.types].map(type => ({ type, text: data.getData(type) }));
-  const files = [...data.files];
-  const html = contents.find(({ type }) => type === 'text/html')?.text ?? '';
-  if (html.includes(KVX_EDITOR_TEXT_EDIT) && contents.some(({ type }) => type === 'text/plain')) {
-    await renderClipboardText(html.replace(KVX_EDITOR_TEXT_EDIT, ''), undefined, 'text/html');
-    return;
-  }
-  for (const { type, text } of contents)
-    if (type === 'Files') await renderClipboardFile(...files);
-    else if (type === 'text/plain' || type === 'text/html') await renderClipboardText(text, undefined, type);
-    else console.log('暂不支持的格式', type);
 }
