@@ -214,7 +214,7 @@ const fields = {
   enableKerf: toggle('device.field.kerf'),
   kerfDistance: length('device.field.kerf_distance', LASER_SCOPES.kerfDistance.max, {
     visible: ({ enableKerf }) => Boolean(enableKerf),
-    widgetAttrs: { min: LASER_SCOPES.kerfDistance.min, step: 0.01 },
+    widgetAttrs: { min: LASER_SCOPES.kerfDistance.min, step: 0.01, allowEmpty: false },
   }),
   common_edge: toggle('device.field.common_edge'),
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import '@/project/testing/fake-host';
+import { LASER_SCOPES } from '@/protocol/element-parameters';
 import { findText, mergeTexts } from '@/texts/text-tree';
 import base from '@/texts/locales/en-US/base.json';
 import main from '@/texts/locales/en-US/main.json';
@@ -24,6 +25,13 @@ describe('fields', () => {
     expect(shown[2]).toMatchObject({ label: 'Own', widget: 'slider' });
     shown[2].widgetAttrs!.max = 1;
     expect(builtInFields.frequency.widgetAttrs!.max).toBe(60);
+  });
+
+  it('let nobody empty a number that the laser needs', () => {
+    const typed = Object.keys(LASER_SCOPES).map(name => builtInFields[name as keyof typeof LASER_SCOPES]);
+    // A slider always has a value.
+    const emptied = typed.filter(({ widget, widgetAttrs }) => widget !== 'slider' && widgetAttrs?.allowEmpty !== false);
+    expect(emptied.map(({ name }) => name)).toEqual([]);
   });
 
   it('have texts', () => {

@@ -38,7 +38,7 @@ export function updateParameterRanges(deviceValues: Values, element: ElementPara
     };
     for (const block of blocks) {
       const value: unknown = block[parameter];
-      if (isOptional && value === undefined) continue;
+      if (isOptional && (value ?? undefined) === undefined) continue;
       block[parameter] = Array.isArray(value) ? value.map(toFitting) : toFitting(value);
     }
   }
