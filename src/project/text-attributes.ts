@@ -56,6 +56,12 @@ export const FONT_RANGES = {
   LEADING: SPACINGS,
   LETTER_SPACING: SPACINGS,
 };
+/** What can be typed. A size of nothing would make a text vanish, one below it would mirror it. */
+export const TEXT_NUMBER_LIMITS = {
+  fontSize: { min: 1, max: 3000 },
+  leading: { min: -20, max: 100 },
+  letterSpacing: { min: -20, max: 100 },
+};
 export const getInputNumberOptions = (values: readonly number[]) =>
   values.map(value => ({ label: String(value), value, key: value }));
 export const fontOptionsMap = {
