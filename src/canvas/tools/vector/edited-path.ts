@@ -30,8 +30,10 @@ export function hasSameOutline(one: ContourSnapshot, other: ContourSnapshot): bo
   return one.length === other.length && one.every((nodes, i) => isSame(nodes, other[i]));
 }
 
-/** Neighbours, and the two ends of a contour, that come as near as this become one; in screen pixels. */
+/** Neighbours, and the two ends of a contour, that a hand brings as near as this become one; in screen pixels. */
 export const MERGE_DISTANCE = 5;
+/** Numbers mean just what they say: only what they put in one place becomes one; in millimetres. */
+export const SAME_PLACE = 0.005;
 
 const bezier = new BezierCurveUtil();
 
@@ -136,18 +138,17 @@ export class EditedPath {
   }
 
   /**
-   * Joins anchors that were moved onto their neighbours, and closes a contour whose ends were brought together. The
-   * moved anchors stay, and shape the segments of those whose place they take. Answers the anchors that are gone, as they
-   * were.
+   * Joins anchors that were moved onto their neighbours, or nearer than `reach`, and closes a contour whose ends were
+   * brought together. The moved anchors stay, and shape the segments of those whose place they take. Answers the anchors
+   * that are gone, as they were.
    */
-  mergeOverlapping(moved: readonly PathNodeEntry[], zoom: number): Record<string, NodeLog> {
+  mergeOverlapping(moved: readonly PathNodeEntry[], reach: number): Record<string, NodeLog> {
     const gone: Record<string, NodeLog> = {};
     const drop = (node: PathNodeEntry, relink: boolean) => {
       gone[node.value.id] = logNode(node);
       this.remove(node, relink);
     };
-    const isNear = (a: PathNodeEntry, b: PathNodeEntry) =>
-      pointDistance(a.value.position, b.value.position) * zoom < MERGE_DISTANCE;
+    const isNear = (a: PathNodeEntry, b: PathNodeEntry) => pointDistance(a.value.position, b.value.position) < reach;
     for (const node of moved) {
       const { list, prev, next } = node;
       if (!list) continue;

@@ -5,6 +5,7 @@ import type { SceneElement } from '../../contracts';
 import { OPERATION_TYPE, SUB_EDIT_MODE, VECTOR_CURSOR, VECTOR_TRACKING_EVENT, VectorModel } from '../../enums';
 import { SceneNode, type ScenePointerEvent } from '../../scene';
 import { AnchorPointGraphic } from './anchor-point-graphic';
+import { MERGE_DISTANCE } from './edited-path';
 import { logNode, removeHandle } from './path-node';
 import { SegmentGraphic } from './segment-graphic';
 import { VectorEditorBase, type GuideElements } from './vector-editor-base';
@@ -251,7 +252,8 @@ export class VectorEditOperator extends VectorEditorBase {
       const { x, y } = event.getLocalPosition(this.viewport);
       const travel = Math.hypot(x - press.at.x, y - press.at.y) * this.viewport.scaled;
       const merges = this.selectedTags.length === 1 && travel > MERGE_THRESHOLD;
-      if (this.finishMove(true, merges)) this.reportEventTracking(VECTOR_TRACKING_EVENT.fusionNode);
+      const reach = merges ? MERGE_DISTANCE / this.viewport.scaled : 0;
+      if (this.finishMove(true, reach)) this.reportEventTracking(VECTOR_TRACKING_EVENT.fusionNode);
     }
     if (!press) return;
     // The canvas takes a tap on a segment for one beside the drawing, and clears what it knew to be selected.

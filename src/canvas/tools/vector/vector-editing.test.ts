@@ -323,6 +323,20 @@ describe('the node editor', () => {
     expect(place(0)).toEqual([150, 100]);
   });
 
+  it('keeps the neighbours of an anchor whose place is typed, or that is aligned, however far away they are seen', () => {
+    const { canvas, add, edit, click, path } = open();
+    add(pathRecord('M100,100L101,100.5L200,200L100,200Z'));
+    edit('a');
+    click(200, 200);
+    click(101, 100.5);
+    canvas.updateSelectedAttributes({ x: 102 }, 'selected', { needRecord: true });
+    expect(path()).toBe('M100,100L102,100.5L200,200L100,200L100,100Z');
+    const { vectorOperator, path: nodes } = canvas.modeManager.curSubEditMode!.curPlugin as VectorPlugin;
+    vectorOperator.select([...nodes.nodes()].slice(0, 2).map(({ value }) => value.id));
+    canvas.align('alignToTop');
+    expect(path()).toBe('M100,100L102,100L200,200L100,200L100,100Z');
+  });
+
   it('merges an anchor with the neighbour it is dropped on', () => {
     const { canvas, add, edit, drag, path } = open();
     add(square);

@@ -15,7 +15,7 @@ import type { ScenePointerEvent } from '../../scene';
 import { AlignController } from '../align';
 import { GUIDE_LINE_MESSAGE } from '../settings';
 import type { AnchorPointGraphic } from './anchor-point-graphic';
-import type { ContourSnapshot, EditedPath } from './edited-path';
+import { SAME_PLACE, type ContourSnapshot, type EditedPath } from './edited-path';
 import {
   changeNodeType,
   logNode,
@@ -217,7 +217,7 @@ export abstract class VectorEditorBase extends EventEmitter {
       const { x, y } = this.positionOf(point);
       this.movePoint(point, { x: x + deltaX, y: y + deltaY });
     }
-    this.finishMove(true, false);
+    this.finishMove(true);
     this.afterRestore();
   }
 
@@ -232,7 +232,7 @@ export abstract class VectorEditorBase extends EventEmitter {
       const old = this.positionOf(point);
       this.movePoint(point, { x: x ?? old.x, y: y ?? old.y });
     }
-    if (willRecord) this.finishMove(true);
+    if (willRecord) this.finishMove(true, SAME_PLACE);
     else this.select(this.selectedTags);
   }
 
@@ -252,13 +252,13 @@ export abstract class VectorEditorBase extends EventEmitter {
       const { x, y } = this.view.graphic(node.value.id)!;
       this.movePoint({ node }, { x, y });
     }
-    this.finishMove(true);
+    this.finishMove(true, SAME_PLACE);
   }
 
-  /** Joins what now lies on each other; answers whether anything did. */
-  protected finishMove(willRecord: boolean, merges = true): boolean {
+  /** Joins what is nearer to each other than `reach` now; answers whether anything was. */
+  protected finishMove(willRecord: boolean, reach = 0): boolean {
     const activeNodeTags = [...this.selectedTags];
-    const mergedNodes = merges ? this.path.mergeOverlapping(this.selectedNodes(), this.viewport.scaled) : {};
+    const mergedNodes = reach ? this.path.mergeOverlapping(this.selectedNodes(), reach) : {};
     const hasMerged = Object.keys(mergedNodes).length > 0;
     if (hasMerged) this.view.sync();
     this.select(activeNodeTags);
