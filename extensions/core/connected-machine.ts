@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
-import { HAS_JOB, jobStatus, type MachineOrders, secondsDone, timeShare } from '@/protocol/machine-orders';
+import { HAS_JOB, heldByAlarm, jobStatus, type MachineOrders, secondsDone, timeShare } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
@@ -300,9 +300,10 @@ export class ConnectedMachine extends BaseExtension {
     timer?.setStart(estimate, this.done);
   }
 
-  protected follow(report: MachineStatus): void {
-    const { progress, taskId } = report;
+  protected follow(told: MachineStatus): void {
     const { currentStatus, taskId: known } = this.deviceInfo;
+    const report = heldByAlarm(told, this.isInProcessing ? known : undefined);
+    const { progress, taskId } = report;
     // Ours has ended unheard, and somebody else's has its place.
     if (JOB_STATES.includes(report.status) && taskId && taskId !== this.currentTask) this.hasUploadGcode = false;
     // A machine that was switched off meanwhile knows of no job any more.

@@ -381,6 +381,19 @@ it('calls no job complete whose machine was switched off', () => {
   expect(ext.deviceInfo).toMatchObject({ currentStatus: 'CANCEL_PROCESS', taskId: 'job' });
 });
 
+it('holds its job while the machine gives an alarm, and takes none for a job of before', () => {
+  const say = (status: string, taskId = 'job') =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 0.5, time: 9 })}`);
+  ext.hasUploadGcode = true;
+  say('START_PROCESS');
+  say('error');
+  expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['PAUSE_PROCESS', true]);
+  say('IDLE');
+  expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['CANCEL_PROCESS', false]);
+  say('error');
+  expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['error', false]);
+});
+
 it('keeps the ways to the machine that another project has found', async () => {
   const network = { id: '127.0.0.2', type: CONNECT_TYPE.WIFI };
   const add = vi.fn(async (_: { connectList?: object[] }) => {});

@@ -64,6 +64,15 @@ export function readReport(text: string): MachineReport {
   };
 }
 
+/**
+ * An alarm in the middle of a job, as when somebody opens the lid, only holds it: it may go on afterwards, and has to be
+ * stoppable until then. `job` is the one that the machine had before.
+ */
+export function heldByAlarm<Report extends { status: string; taskId: string }>(report: Report, job?: string): Report {
+  const isHeld = report.status === PROCESSING_EVENT.ERROR && Boolean(job) && report.taskId === job;
+  return isHeld ? { ...report, status: PROCESSING_EVENT.PAUSE_PROCESS } : report;
+}
+
 /** What has become of its job. A machine that rests tells no longer how that has ended, and the report may be lost. */
 export function jobStatus({ status, progress }: Pick<MachineReport, 'status' | 'progress'>): string {
   const { IDLE, SLEEP, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;

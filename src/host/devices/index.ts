@@ -43,9 +43,18 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     tell: report => viewManager.commonView?.tell('GetProcessTaskInfo', report),
     reopen: async id => {
       if (!isIP(id) && discovery.asksPorts) throw new Error('A search asks there.');
-      if (!isIP(id)) return Boolean(await serial.open(id));
+      if (!isIP(id)) {
+        if (await serial.open(id)) return true;
+        // What stays open is known, and may only be off.
+        if (serial.getById(id)) throw new Error(`The machine at ${id} is silent.`);
+        return false;
+      }
       if (await netManager.reopen(id)) return true;
       throw new Error(`No machine answers at ${id}.`);
+    },
+    fallSilent(id) {
+      // A network tells by itself. The port stays open: if the machine lives, it would start anew with another opening.
+      if (!isIP(id) && !serial.isBusy(id)) views.disconnect(id, 'The machine has fallen silent.');
     },
     note(id, machine) {
       const way = netManager.ways.get(id);

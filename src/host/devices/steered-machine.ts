@@ -1,5 +1,5 @@
 import { quote } from '@/protocol/machine-commands';
-import { type MachineOrders, type MachineReport, type OrderName, readReport } from '@/protocol/machine-orders';
+import { heldByAlarm, type MachineOrders, type MachineReport, type OrderName, readReport } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineMessage } from './framing';
 
@@ -31,6 +31,8 @@ const PATIENCE = 3000;
 const SILENCE = 1000;
 /** One that has a job is asked after so long: it may have been switched off, and on again. */
 const UNHEARD = 5000;
+/** After so many questions without an answer it is off. */
+const UNANSWERED = 5;
 
 /** Gives the machine's answer, or nothing when there is none in time; fails without a connection. */
 export type AskMachine = (cmd: string, timeout: number, args?: string) => Promise<unknown>;
@@ -93,6 +95,8 @@ export class SteeredMachine {
     readonly connectIdentity: string,
     public orders: MachineOrders,
     private readonly ask: AskMachine,
+    /** It has a job, and answers no more. */
+    private readonly fallSilent: () => void = () => {},
   ) {}
 
   get hasJob(): boolean {
@@ -118,8 +122,10 @@ export class SteeredMachine {
   hear(message: MachineMessage): MachineReport | undefined {
     const { report } = this.orders;
     if (typeof message !== 'string' || !message.startsWith(`${report} {`)) return undefined;
+    const before = this.last ?? this.before;
+    const job = before && JOB.includes(before.status) ? before.taskId : undefined;
     try {
-      this.last = readReport(message.slice(report.length));
+      this.last = heldByAlarm(readReport(message.slice(report.length)), job);
     } catch {
       // A line that was cut off on its way; the next one comes soon.
       return undefined;
@@ -133,12 +139,13 @@ export class SteeredMachine {
   }
 
   private silence?: NodeJS.Timeout;
-  private listen(): void {
+  private listen(unanswered = 0): void {
     clearTimeout(this.silence);
     if (!this.hasJob) return;
     this.silence = setTimeout(() => {
       this.ask(this.orders.report, UNHEARD).catch(() => {});
-      this.listen();
+      this.listen(unanswered + 1);
+      if (unanswered >= UNANSWERED) this.fallSilent();
     }, UNHEARD).unref();
   }
 

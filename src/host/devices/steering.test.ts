@@ -85,6 +85,7 @@ beforeEach(() => {
     ask: (id, cmd, _, timeout, args) => lines.find(line => line.id === id)!.ask(cmd, timeout, args),
     tell: report => void told.push(report),
     reopen: id => reopen(id),
+    fallSilent: id => steering.lost(id),
     note: () => {},
   });
   lines = ['usb', '127.0.0.2'].map(id => new Line(id));
@@ -599,6 +600,31 @@ it('ends a job in the list whose machine was switched off and on again, which a 
     { taskId: 'first', status: 'CANCEL_PROCESS' },
     { taskId: 'second', status: 'CANCEL_PROCESS' },
   ]);
+});
+
+it('takes a machine for lost that was switched off in the middle of its job, which a cable doesn’t notice', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  await pass(60_000);
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
+  line.losesOrder = line.losesAnswer = () => true;
+  await pass(40_000);
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'DISCONNECT' });
+});
+
+it('takes an alarm in the middle of a job for no end of that', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.machine.work.set('error');
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'PAUSE_PROCESS' });
+  expect(steering.rests(line.id)).toBe(false);
+  line.machine.work.set('START_PROCESS');
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
+  line.machine.work.set('error');
+  await order('stop');
+  expect(line.state).toBe('IDLE');
+  line.machine.work.set('error');
+  expect(steering.rests(line.id)).toBe(true);
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {

@@ -42,6 +42,8 @@ export interface SteeringPorts {
   tell(report: JobReport): void;
   /** Connects a machine anew that was lost; fails while nothing is there. False when that is no machine of ours. */
   reopen(connectIdentity: string): Promise<boolean>;
+  /** A machine at work answers no more: whoever holds its connection knows whether that is lost. */
+  fallSilent(connectIdentity: string): void;
   /** Keeps in mind who works, for the next start; without a machine, it rests or isn't looked for. */
   note(connectIdentity: string, machine?: MachineAtWork): void;
 }
@@ -74,8 +76,12 @@ export class Steering {
   }
 
   private create(connectIdentity: string, orders: MachineOrders): SteeredMachine {
-    const machine: SteeredMachine = new SteeredMachine(connectIdentity, orders, (cmd, timeout, args) =>
-      this.ports.ask(connectIdentity, cmd, machine.orders, timeout, args),
+    const { ports } = this;
+    const machine: SteeredMachine = new SteeredMachine(
+      connectIdentity,
+      orders,
+      (cmd, timeout, args) => ports.ask(connectIdentity, cmd, machine.orders, timeout, args),
+      () => ports.fallSilent(connectIdentity),
     );
     return machine;
   }
