@@ -92,6 +92,16 @@ it('writes no file with a part that can not be had', async () => {
   await expect(readProjectFile(stored, online.ann)).rejects.toThrow();
 });
 
+it('makes one project of a file, with pictures of its own, though an answer gets lost', async () => {
+  const sent = online.simulator.requests.length;
+  online.simulator.faults.add({ family: 'cloud', name: 'lost', times: 1 });
+  await uploadProjectFile(file, online.ann);
+  expect(online.cloud.projects.size).toBe(1);
+  const pictures = online.simulator.requests.slice(sent).filter(({ path }) => /\/p_\d+/.test(path));
+  expect(JSON.stringify([...online.cloud.projects.values()])).toContain(pictures.at(-1)!.path);
+  expect(new Set(pictures.map(({ path }) => path)).size).toBe(2);
+});
+
 it('sends no file that is no project', async () => {
   const other = new File(['{"a":1}'], 'a.kvx');
   await expect(uploadProjectFile(other, online.ann)).rejects.toMatchObject({ code: UNREADABLE_FILE });

@@ -9,10 +9,17 @@ import { CacheProjectManager } from '@/recovery/copy-folders';
 import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
 import { forgetProject, sentFiles, type SentCopy } from '@/recovery/stored-resources';
-import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails, type CloudBody } from './cloud-projects';
+import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails } from './cloud-projects';
 import { CloudStaticUploader } from './storage/cloud-static-uploader';
 import { packer } from './sync/packer';
-import { extraChannelsMap, getAccess, keepOwnCopies, sendFiles, uploadExtraChannels } from './sync/send-resources';
+import {
+  extraChannelsMap,
+  forgetSentFiles,
+  getAccess,
+  keepOwnCopies,
+  sendFiles,
+  uploadExtraChannels,
+} from './sync/send-resources';
 
 /** Why a file can't be sent that is no project. */
 export const UNREADABLE_FILE = -1;
@@ -101,36 +108,37 @@ async function parseFile(file: FileSource, id: string, account: Account): Promis
 const unanswered = new Map<string, string>();
 const running = new Map<string, Promise<void>>();
 
-/** Creates the project once, also when answers get lost. */
-const create = (key: string, id: string, body: CloudBody, account: Account): Promise<void> =>
-  untilAnswered(async () => {
-    if (unanswered.has(key)) await deleteCommonCloudProject({ localProjectId: id }, account);
-    unanswered.set(key, id);
-    try {
-      await createCloudProject(body, account);
-      unanswered.delete(key);
-    } catch (error) {
-      if (!isLost(error)) unanswered.delete(key);
-      throw error;
+/** One try. Where the answer to the last one got lost, its project may be there: it goes, and perhaps its files do, too. */
+async function send(key: string, id: string, file: FileSource, account: Account): Promise<void> {
+  if (unanswered.has(key)) {
+    await deleteCommonCloudProject({ localProjectId: id }, account);
+    forgetSentFiles();
+  }
+  const rows = await parseFile(file, id, account);
+  let copies: Record<string, SentCopy> = {};
+  for (;;) {
+    const request = { rows, isWhole: true, state: {}, touched: [], extraChannelsMap };
+    const answer = await packer.packProject({ ...request, copies: { ...sentFiles(id), ...copies } });
+    if ('body' in answer) {
+      unanswered.set(key, id);
+      const noteAnswer = () => unanswered.delete(key);
+      return createCloudProject(answer.body, account).then(noteAnswer, (error: unknown) => {
+        if (!isLost(error)) noteAnswer();
+        throw error;
+      });
     }
-  });
+    copies = { ...copies, ...(await sendFiles(answer.files, { account })) };
+    await uploadExtraChannels(answer.channels, account);
+  }
+}
 
 async function upload(key: string, file: FileSource, account: Account): Promise<void> {
   const id = unanswered.get(key) ?? crypto.randomUUID();
   keepOwnCopies(account);
   try {
-    const rows = await parseFile(file, id, account);
-    let copies: Record<string, SentCopy> = {};
-    for (;;) {
-      const request = { rows, isWhole: true, state: {}, touched: [], extraChannelsMap };
-      const answer = await packer.packProject({ ...request, copies: { ...sentFiles(id), ...copies } });
-      if ('body' in answer) return await create(key, id, answer.body, account);
-      copies = { ...copies, ...(await sendFiles(answer.files, { account })) };
-      await uploadExtraChannels(answer.channels, account);
-    }
+    await untilAnswered(() => send(key, id, file, account));
   } finally {
-    // The next try takes up what this one has sent.
-    if (!unanswered.has(key)) forgetProject(id);
+    forgetProject(id);
     await CacheProjectManager.clearCacheDir(id);
   }
 }

@@ -74,9 +74,9 @@ export function sentFiles(projectId: string): Record<string, SentCopy> {
 /** The storage keeps each user's copies below their id. */
 export const isBelow = (uid: string, url = ''): boolean => url.includes(`/${uid}/`);
 
-/** Copies of another user may go from the storage at any time. */
-export function forgetCopiesOfOthers(uid: string): void {
-  const isOwn = (copy?: CloudCopy) => isBelow(uid, copy?.url);
+/** Copies of another user may go from the storage at any time; without a user, all count as gone. */
+export function forgetCopies(keptOf?: string): void {
+  const isOwn = (copy?: CloudCopy) => keptOf !== undefined && isBelow(keptOf, copy?.url);
   for (const entry of stored.values()) {
     if (!isOwn(entry.sent)) entry.sent = undefined;
     if (!isOwn(entry.known)) entry.known = undefined;

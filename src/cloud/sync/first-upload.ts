@@ -9,7 +9,7 @@ import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage } from './cover';
 import { formatProjectData } from './project-sender';
-import { keepOwnCopies } from './send-resources';
+import { forgetSentFiles, keepOwnCopies } from './send-resources';
 import { handleSyncFail } from './sync-errors';
 import { memory, remember } from './sync-memory';
 import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, stepEnds, toFailure } from './synchronise';
@@ -112,6 +112,7 @@ async function deleteUploadCloudProject(service: CloudSyncService, { uid }: Acco
   if (!memory.creators.includes(uid)) return;
   const { failure } = await service.deleteProject({ localProjectId: projectSource().projectId });
   if (failure) throw failure;
+  forgetSentFiles();
   await remember({ creators: memory.creators.filter(one => one !== uid) });
 }
 

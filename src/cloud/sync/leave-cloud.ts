@@ -6,6 +6,7 @@ import { projectSource } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { forgetSentFiles } from './send-resources';
 import { forget } from './sync-memory';
 
 /** The project isn't in the cloud any more: here it goes on as one that is saved nowhere. */
@@ -22,6 +23,7 @@ export async function resetProjectStatus(): Promise<void> {
   void updateCurrentProjectTabInfo('');
   noteOnlyHere();
   updateProjectStatus(id, true);
+  forgetSentFiles();
   await forget();
   await useProjectStorage().handleUpdateProject({ id, cloudProjectId: '', cloudSyncTime: null }, false);
 }

@@ -7,7 +7,7 @@ import type { StorageConfig } from '@/protocol/services';
 import { toFileName } from '@/recovery/copy-folders';
 import { inParallel } from '@/recovery/in-parallel';
 import type { Account } from '@/recovery/project-source';
-import { findStored, forgetCopiesOfOthers, isBelow, type SentCopy } from '@/recovery/stored-resources';
+import { findStored, forgetCopies, isBelow, type SentCopy } from '@/recovery/stored-resources';
 import type { NeededFile, NeededChannels } from './pack-project';
 
 const MOST_AT_ONCE = 10;
@@ -63,8 +63,14 @@ export const extraChannelsMap = new Map<string, string>();
 
 /** What was sent for another user is sent anew. */
 export function keepOwnCopies({ uid }: Account): void {
-  forgetCopiesOfOthers(uid);
+  forgetCopies(uid);
   for (const [hash, url] of extraChannelsMap) if (!isBelow(uid, url)) extraChannelsMap.delete(hash);
+}
+
+/** A project that was deleted in My Space may take its files along: the next one needs its own. */
+export function forgetSentFiles(): void {
+  forgetCopies();
+  extraChannelsMap.clear();
 }
 
 export async function uploadExtraChannels(channels: readonly NeededChannels[], account: Account): Promise<void> {

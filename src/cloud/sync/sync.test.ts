@@ -315,6 +315,22 @@ it('sends nothing more of a project that was deleted in My Space', async () => {
   expect([useProjectStore().fileType, sync().showProjectDeleteDialog, told().length]).toEqual(['new', true, 1]);
 });
 
+it('names no picture of a project that is gone from My Space', async () => {
+  await newProject('anew');
+  draw(photo('p', 'd'));
+  const pictureOf = () => (stored().at(-1) as any).canvasList[0].displays[0].base64 as string;
+  fail('lost');
+  await firstUploadProject('upload');
+  const addresses = [pictureOf()];
+  await firstUploadProject('upload');
+  addresses.push(pictureOf());
+  await mySpaceDeleteCloudProject({ cloudProjectId: sync().cloudProjectId! });
+  online.cloud.projects.clear();
+  await firstUploadProject('upload');
+  expect(new Set([...addresses, pictureOf()]).size).toBe(3);
+  expect((await openElsewhere()).canvas[0].displays[0].base64).toBe(picture('d'));
+});
+
 it('deletes a canvas there only when nothing names it any more, and asks until it is gone', async () => {
   const editor = await newProject('canvases');
   draw(rectangle('a'));
