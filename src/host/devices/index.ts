@@ -41,7 +41,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
       return session.execCmd({ cmd, args, type: 'get', timeout, protocol });
     },
     tell: report => viewManager.commonView?.tell('GetProcessTaskInfo', report),
-    reopen: async id => {
+    reopen: async (id, machine) => {
       if (!isIP(id) && discovery.asksPorts) throw new Error('A search asks there.');
       if (!isIP(id)) {
         if (await serial.open(id)) return true;
@@ -49,7 +49,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
         if (serial.getById(id)) throw new Error(`The machine at ${id} is silent.`);
         return false;
       }
-      if (await netManager.reopen(id)) return true;
+      if (await netManager.reopen(id, machine)) return true;
       throw new Error(`No machine answers at ${id}.`);
     },
     fallSilent(id) {

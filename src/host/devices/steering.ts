@@ -40,8 +40,8 @@ export interface SteeringPorts {
   ask(connectIdentity: string, cmd: string, orders: MachineOrders, timeout: number, args?: string): Promise<unknown>;
   /** Tells the list of jobs. */
   tell(report: JobReport): void;
-  /** Connects a machine anew that was lost; fails while nothing is there. False when that is no machine of ours. */
-  reopen(connectIdentity: string): Promise<boolean>;
+  /** Connects a machine anew that was lost; fails while it isn't there. False when that is no machine of ours. */
+  reopen(connectIdentity: string, machine?: string): Promise<boolean>;
   /** A machine at work answers no more: whoever holds its connection knows whether that is lost. */
   fallSilent(connectIdentity: string): void;
   /** Keeps in mind who works, for the next start; without a machine, it rests or isn't looked for. */
@@ -165,7 +165,7 @@ export class Steering {
       // Framing bears the same name on every machine.
       const otherWays = [...this.waysTo(machine.orders.machine), ...(machine.hasJob ? this.find(last) : [])];
       if (otherWays.length > 0) continue;
-      const isBack = await this.ports.reopen(machine.connectIdentity).catch(() => undefined);
+      const isBack = await this.ports.reopen(machine.connectIdentity, machine.orders.machine).catch(() => undefined);
       if (isBack) this.takeUp(machine.connectIdentity);
       else if (isBack === false) strangers++;
     }

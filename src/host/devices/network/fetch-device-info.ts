@@ -1,4 +1,5 @@
 import { get } from 'node:http';
+import { PATHS } from '@/protocol/machine-commands';
 import { type DeviceModel, findDiscoveredModel, parseProductByVersion } from '@/protocol/device-models';
 
 export interface DeviceInfo {
@@ -37,8 +38,8 @@ const parse = (text: string): unknown => {
   }
 };
 
-const ask = async (ip: string, action: string, signal: AbortSignal): Promise<unknown> => {
-  const url = `http://${ip}:${MACHINE_PORT}/system?action=${action}`;
+const ask = async (ip: string, path: string, signal: AbortSignal): Promise<unknown> => {
+  const url = `http://${ip}:${MACHINE_PORT}${path}`;
   try {
     return parse(await readText(url, signal));
   } catch (error) {
@@ -67,7 +68,7 @@ export const fetchDeviceInfo = async (
 ): Promise<DeviceInfo | undefined> => {
   const limit = AbortSignal.timeout(timeout);
   const ending = signal ? AbortSignal.any([signal, limit]) : limit;
-  const [first, second, title] = await Promise.all(DEVICE_HTTP_API.map(action => ask(ip, action, ending)));
+  const [first, second, title] = await Promise.all(DEVICE_HTTP_API.map(action => ask(ip, `${PATHS.system}?action=${action}`, ending)));
   const texts = [field(first, 'version'), field(second, 'package_version'), second, first];
   const versions = texts.filter((text): text is string => typeof text === 'string' && text !== '');
   const version =
@@ -77,4 +78,10 @@ export const fetchDeviceInfo = async (
   if (version === undefined) return undefined;
   const name = field(title, 'name') ?? title;
   return { ip, version, name: typeof name === 'string' || typeof name === 'number' ? name : '' };
+};
+
+/** Nothing when there is no answer, or a machine that has none. */
+export const fetchSerialNumber = async (ip: string): Promise<string | undefined> => {
+  const number = field(field(await ask(ip, PATHS.facts, AbortSignal.timeout(3000)), 'data'), 'snCode');
+  return typeof number === 'string' && number ? number : undefined;
 };

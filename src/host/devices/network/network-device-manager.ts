@@ -6,7 +6,7 @@ import { startChildSpan } from '../../reporting';
 import type { RequestContext } from '../../request-server';
 import type { MachineViews } from '../machine-views';
 import { readModels } from '../model-list';
-import { type DeviceInfo, fetchDeviceInfo } from './fetch-device-info';
+import { type DeviceInfo, fetchDeviceInfo, fetchSerialNumber } from './fetch-device-info';
 import { listInterfaces } from './interfaces';
 import { LanListing } from './lan-listing';
 import { NetworkDeviceSession } from './network-session';
@@ -91,11 +91,14 @@ export class NetworkDeviceManager {
     return running.finally(() => this.opening.delete(ip));
   }
 
-  /** Connects it as before. Whether it is there. */
-  async reopen(ip: string): Promise<boolean> {
+  /** Connects it as before. Whether it is there; `machine` is its model and serial number, joined by a colon. */
+  async reopen(ip: string, machine?: string): Promise<boolean> {
     const way = this.ways.get(ip);
     // Asking is cheaper than a process for the socket.
     if (!way || !(await this.getInfoByIp(ip))) return false;
+    // Another one may have got its address.
+    const number = machine && (await fetchSerialNumber(ip));
+    if (number && !machine.endsWith(`:${number}`)) return false;
     await this.setup(ip, ...way);
     return true;
   }

@@ -124,6 +124,14 @@ describe('a connection', () => {
     expect(await open()).toEqual({ connectIdentity: ip });
   });
 
+  it('comes back with the machine that was there, and with no other one at its address', async () => {
+    await open();
+    await manager.closeById(ip);
+    expect(await manager.reopen(ip, 'Marlo:MARLO0002')).toBe(false);
+    expect(manager.items).toEqual([]);
+    expect(await manager.reopen(ip, 'Marlo:MARLO0001')).toBe(true);
+  });
+
   it('fails when nobody is there, and can be tried again', async () => {
     for (let attempt = 0; attempt < 2; attempt++) {
       await expect(manager.setup(`${network}.9`, true, true)).rejects.toThrow('创建 socket 失败');
