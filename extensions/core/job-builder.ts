@@ -115,14 +115,27 @@ export class JobBuilder extends ConnectedMachine {
 
   /** What the machine has made last, whoever has sent it. */
   lastJob = '';
+  private isLastJobUntold = false;
   protected override follow(report: MachineStatus): void {
     super.follow(report);
     // Whoever only shows the way round a job has changed nothing yet, but may have made a piece before, unheard. And a
     // machine that is told to begin may refuse.
     const job = report.taskId === FRAMING_ID ? report.lastJob : report.taskId;
+    this.isLastJobUntold = job === undefined;
     if (job === undefined || (report.status as string) === PROCESSING_EVENT.BEFORE_START) return;
     this.lastJob = job;
     followJob(this.deviceInfo.snCode, job);
+  }
+
+  /**
+   * Before somebody framed, another computer may have made a piece unheard. Where the firmware doesn't name it, the job that
+   * the machine has got last does.
+   */
+  override async onConnected(): Promise<void> {
+    await super.onConnected();
+    if (!this.isLastJobUntold) return;
+    const { name } = (await this.connection.storedJob().catch(() => undefined)) ?? {};
+    if (name) followJob(this.deviceInfo.snCode, (this.lastJob = name.replace(/\.\w+$/, '')));
   }
 
   /** The curved workpiece that something was made for, as its description says; nothing for all else. */

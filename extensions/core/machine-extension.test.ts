@@ -251,6 +251,25 @@ it('trusts no heights when a piece was made unheard before somebody framed', asy
   expect(['own', 'theirs'].map(isTrustedAfter)).toEqual([true, false]);
 });
 
+it('trusts no heights either when the firmware doesn’t name the piece, but the machine has another job', async () => {
+  const { Ext } = await import('../marlo');
+  const indexedDBWrapper = { add: async () => {}, get: async () => undefined };
+  ext = new Ext({ ...contexts, appContext: { ...contexts.appContext, indexedDBWrapper } } as unknown as Contexts);
+  await connect();
+  ext.deviceInfo = { snCode: 'one', connectIdentity: handle.connectIdentity };
+  const surface = { points: [{ x: 0, y: 0, z: 7 }], area: { x: 0, y: 0, width: 9, height: 9 } };
+  const before = { ...answers };
+  onTestFinished(() => void Object.assign(answers, before));
+  answers.status = '{"status":"IDLE","taskId":"frame","progress":0,"time":0}';
+  const isTrustedWith = async (job: string) => {
+    await noteMeasured(surface, 'one', 'own');
+    answers.job = `{"name":"${job}.gcode"}`;
+    await ext.onConnected();
+    return isMeasuredLast(await digestOf(surface), 'one');
+  };
+  expect([await isTrustedWith('own'), await isTrustedWith('theirs')]).toEqual([true, false]);
+});
+
 it('keeps what was measured when the machine refuses the job', async () => {
   Object.assign(contexts.appContext, { showMessage: () => {} });
   ext.deviceInfo = { snCode: 'one' };
