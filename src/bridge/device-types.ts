@@ -76,7 +76,7 @@ export interface SerialMachine extends MachineHandle {
 export interface SerialService {
   /** All ports when given false, else the machines behind them. */
   list(filter?: boolean): Promise<MachineInfo[] | SerialPortInfo[]>;
-  getInfo(port: string): Promise<MachineInfo | undefined>;
+  getInfo(port: string, isUnasked?: boolean): Promise<MachineInfo | undefined>;
   downloadFirmware(options: FirmwareDownload): Promise<string | Record<string, string>>;
   updateFirmware(options: FirmwareUpdate): Promise<any>;
   updateFirmwareByUsb(options: Connection): Promise<any>;
@@ -101,7 +101,8 @@ export interface NetService {
 }
 
 export interface DeviceService {
-  getConnectInfo(id: string): Promise<MachineInfo | undefined>;
+  /** `isUnasked`: by itself, not for a user who wants the machine. */
+  getConnectInfo(id: string, isUnasked?: boolean): Promise<MachineInfo | undefined>;
   getById(
     id: string,
     entries: DeviceApiEntry[],

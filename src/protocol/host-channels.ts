@@ -154,7 +154,8 @@ export interface HostChannels {
   [DeviceChannel.PORT_OPEN](path: string): Partial<MachineInfo>;
   /** The machine's answer, in its own words. */
   [DeviceChannel.PORT_API_CALL](call: PortCall): unknown;
-  [DeviceChannel.GET_INFO_BY_PORT](path: string): MachineInfo | undefined;
+  /** Nothing either where a machine was left at work, when nobody has asked for it (`isUnasked`). */
+  [DeviceChannel.GET_INFO_BY_PORT](path: string, isUnasked?: boolean): MachineInfo | undefined;
   [DeviceChannel.NET_LIST](request: SearchRequest): string | number | undefined;
   [DeviceChannel.NET_OPEN](request: OpenRequest): Connection | undefined;
   [DeviceChannel.GET_INFO_BY_IP](address: string): MachineInfo | undefined;

@@ -7,7 +7,7 @@ import { net } from './net-service';
 import { openConnection, openConnections, serial } from './serial-service';
 
 export const deviceService: DeviceService = {
-  getConnectInfo: id => (isIP(id) ? net.getInfoByIp(id) : serial.getInfo(id)),
+  getConnectInfo: (id, isUnasked) => (isIP(id) ? net.getInfoByIp(id) : serial.getInfo(id, isUnasked)),
   getById: (id, entries, useSocket = true, newHeartBeat = false) =>
     isIP(id)
       ? net.getById(id, entries as RequestSettings[], useSocket, newHeartBeat)

@@ -117,7 +117,7 @@ const getById = async (port: string, entries: SerialApiEntry[]): Promise<SerialM
 
 export const serial: SerialService = {
   list: (flag = true) => invoke(DeviceChannel.PORT_LIST, flag),
-  getInfo: port => invoke(DeviceChannel.GET_INFO_BY_PORT, port),
+  getInfo: (port, isUnasked) => invoke(DeviceChannel.GET_INFO_BY_PORT, port, isUnasked),
   downloadFirmware,
   updateFirmware,
   updateFirmwareByUsb: ({ connectIdentity }) => orFirmwareError(() => callPort(connectIdentity, 'updateFirmwareByUsb')),

@@ -49,7 +49,7 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
   /** What the host finds there now, unless the user has just chosen it. */
   async function checkMachine(options: ConnectOptions): Promise<ConnectOptions> {
     if (options.from === 'connect') return options;
-    const found = await deviceService.getConnectInfo(options.connectIdentity);
+    const found = await deviceService.getConnectInfo(options.connectIdentity, options.from !== 'list');
     if (!found)
       throw new Error(
         'The connection was not initiated by the device discovery panel, and the device model could not be retrieved.',

@@ -78,5 +78,6 @@ export class DiscoveryRequests {
       if (name) product.name = name as string;
       context.send(eventKey, { ...product, id, type: 'serial' });
     }
+    for (const machine of await this.serial.findLeftAtWork()) context.send(eventKey, { ...machine, type: 'serial' });
   }
 }

@@ -116,7 +116,8 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
       speakers.hear(call.connectIdentity, context);
       return callPort(serial)(context, call);
     },
-    [DeviceChannel.GET_INFO_BY_PORT]: (context, path) => {
+    [DeviceChannel.GET_INFO_BY_PORT]: (context, path, isUnasked) => {
+      if (isUnasked && serial.isLeftAtWork(path)) return undefined;
       speakers.hear(path, context);
       return serial.getInfoByPort(path);
     },

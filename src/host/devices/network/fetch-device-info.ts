@@ -68,7 +68,9 @@ export const fetchDeviceInfo = async (
 ): Promise<DeviceInfo | undefined> => {
   const limit = AbortSignal.timeout(timeout);
   const ending = signal ? AbortSignal.any([signal, limit]) : limit;
-  const [first, second, title] = await Promise.all(DEVICE_HTTP_API.map(action => ask(ip, `${PATHS.system}?action=${action}`, ending)));
+  const [first, second, title] = await Promise.all(
+    DEVICE_HTTP_API.map(action => ask(ip, `${PATHS.system}?action=${action}`, ending)),
+  );
   const texts = [field(first, 'version'), field(second, 'package_version'), second, first];
   const versions = texts.filter((text): text is string => typeof text === 'string' && text !== '');
   const version =

@@ -56,6 +56,11 @@ export class SerialDeviceManager {
   /** Ports whose machine gets new firmware; nobody else may touch them. */
   private readonly updating = new Set<string>();
   private readonly uploads = new Set<Upload>();
+  /**
+   * Machines that were disconnected in the middle of a job, which goes on. Most boards start anew when their port is opened:
+   * only who wants that machine again may do so.
+   */
+  private readonly leftAtWork = new Map<string, ProductData>();
 
   constructor(
     private readonly views: MachineViews,
@@ -70,7 +75,18 @@ export class SerialDeviceManager {
 
   /** Ports that a search must leave alone. */
   get heldPaths(): string[] {
-    return [...this.ports.keys(), ...this.opening.keys(), ...this.updating];
+    return [...this.ports.keys(), ...this.opening.keys(), ...this.updating, ...this.leftAtWork.keys()];
+  }
+
+  isLeftAtWork(path: string): boolean {
+    return this.leftAtWork.has(path);
+  }
+
+  /** Those whose cable is still there, as they were last known. */
+  async findLeftAtWork(): Promise<(ProductData & { id: string })[]> {
+    const paths = (await listPorts()).map(({ path }) => path);
+    for (const path of this.leftAtWork.keys()) if (!paths.includes(path)) this.leftAtWork.delete(path);
+    return [...this.leftAtWork].map(([id, product]) => ({ ...product, id }));
   }
 
   /** With `filter` the machines behind the ports, each told to the asking page as soon as it has answered. */
@@ -98,7 +114,9 @@ export class SerialDeviceManager {
 
   async closeById(path: string): Promise<void> {
     await this.opening.get(path)?.catch(() => {});
-    await this.ports.get(path)?.port.close();
+    const { port, productData } = this.ports.get(path) ?? {};
+    if (productData && this.hasJob(path)) this.leftAtWork.set(path, productData);
+    await port?.close();
   }
 
   /** Opens a port and asks who is there; nothing when it is no machine of ours. */
@@ -109,6 +127,7 @@ export class SerialDeviceManager {
     const known = this.ports.get(path);
     // A question between the lines of a job would take the place of its answers.
     if (known?.productData && this.isBusy(path)) return Promise.resolve(known.apis);
+    this.leftAtWork.delete(path);
     const opened = this.probe(path, known).finally(() => this.opening.delete(path));
     this.opening.set(path, opened);
     return opened;

@@ -114,6 +114,24 @@ describe('connecting', () => {
     removeProcesses();
   });
 
+  it('opens no port by itself whose machine was left at work, and lists that all the same', async () => {
+    const removeProcesses = await buildProcesses('discover');
+    let hasJob = true;
+    manager = new SerialDeviceManager(heard.views, undefined, () => hasJob);
+    await openPort();
+    await manager.closeById(cable.path);
+    machine.commands.length = 0;
+    const search = new DiscoveryRequests(manager);
+    expect(await search.discover(heard.context, { type: 'usb', eventKey: 'key' })).toEqual([]);
+    expect(heard.sent).toMatchObject([{ channel: 'key', data: { id: cable.path, extId: 'Marlo', name: 'Küche' } }]);
+    expect([manager.isLeftAtWork(cable.path), machine.commands]).toEqual([true, []]);
+    await openPort();
+    hasJob = false;
+    await manager.closeById(cable.path);
+    expect(manager.isLeftAtWork(cable.path)).toBe(false);
+    removeProcesses();
+  });
+
   it('tells the projects when the cable is pulled, and connects again', async () => {
     await openPort();
     await cable.unplug();
