@@ -121,11 +121,14 @@ async function send(key: string, id: string, file: FileSource, account: Account)
     const answer = await packer.packProject({ ...request, copies: { ...sentFiles(id), ...copies } });
     if ('body' in answer) {
       unanswered.set(key, id);
-      const noteAnswer = () => unanswered.delete(key);
-      return createCloudProject(answer.body, account).then(noteAnswer, (error: unknown) => {
-        if (!isLost(error)) noteAnswer();
+      try {
+        await createCloudProject(answer.body, account);
+      } catch (error) {
+        if (!isLost(error)) unanswered.delete(key);
         throw error;
-      });
+      }
+      unanswered.delete(key);
+      return;
     }
     copies = { ...copies, ...(await sendFiles(answer.files, { account })) };
     await uploadExtraChannels(answer.channels, account);
