@@ -1,5 +1,11 @@
 import { quote } from '@/protocol/machine-commands';
-import { heldByAlarm, type MachineOrders, type MachineReport, type OrderName, readReport } from '@/protocol/machine-orders';
+import {
+  heldByAlarm,
+  type MachineOrders,
+  type MachineReport,
+  type OrderName,
+  readReport,
+} from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineMessage } from './framing';
 

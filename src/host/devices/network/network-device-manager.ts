@@ -74,6 +74,8 @@ export class NetworkDeviceManager {
   }
 
   async getInfoByIp(ip: string): Promise<MachineInfo | undefined> {
+    const isFixed = ip === ETH_DEVICE_IP || USB_NET_DEVICE_IPS.includes(ip);
+    if (isFixed && (await this.reachable([ip])).length === 0) return undefined;
     const models = readModels();
     const info = await fetchDeviceInfo(ip, { models });
     return info && getProductData(info, models);

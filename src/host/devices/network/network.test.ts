@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { createSocket } from 'node:dgram';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
-import { connect } from 'node:net';
+import { connect, Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -214,6 +214,13 @@ describe('a machine at an address', () => {
     const device = await manager.getInfoByIp(address);
     if (expected) expect(device).toMatchObject({ ...expected, ip: address, connectIdentity: address });
     else expect(device).toBeUndefined();
+  });
+
+  it('is no stranger on the internet, once the cable is pulled that leads there', async () => {
+    const connecting = vi.spyOn(Socket.prototype, 'connect');
+    expect(await manager.getInfoByIp('201.234.3.1')).toBeUndefined();
+    expect(connecting).not.toHaveBeenCalled();
+    connecting.mockRestore();
   });
 
   it('is not waited for for ever', async () => {
