@@ -63,7 +63,7 @@ it('leaves a machine to the project that it is for when another one has looked f
   expect(cable.isOpen).toBe(false);
 });
 
-const orders = { stop: COMMAND.stop, confirmed: OK, report: COMMAND.status, machine: 'Marlo:1' };
+const orders = { stop: COMMAND.stop, confirmed: OK, report: COMMAND.status, machine: 'Marlo:MARLO0001' };
 const aWhile = async () => {
   // Twice as long as it takes, for whatever waits in between.
   for (let i = 0; i < 4; i++) await vi.advanceTimersByTimeAsync(15_000);
@@ -88,6 +88,18 @@ it('lets go of a port when no page reaches its machine there any more, and the m
     await aWhile();
     expect(cable.isOpen).toBe(false);
   });
+});
+
+it('leaves a machine alone that somebody has disconnected at work, until it is asked for', async () => {
+  const { context } = new HeardViews();
+  await connect(new HeardViews());
+  await handlers.ENTRUST_MACHINE(context, cable.path, orders);
+  machine.work.begin('START_PROCESS', 'job');
+  await vi.waitFor(() => expect(told.at(-1)).toContain('START_PROCESS'));
+  await handlers.CLOSE_CONNECT(context, cable.path);
+  expect(await handlers.GET_INFO_BY_PORT(context, cable.path, true)).toBeUndefined();
+  expect(cable.isOpen).toBe(false);
+  expect(await handlers.GET_INFO_BY_PORT(context, cable.path)).toMatchObject({ extId: 'Marlo' });
 });
 
 it('steers a machine in the network that works since before the start, though no project is open', async () => {
