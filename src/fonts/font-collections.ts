@@ -1,4 +1,4 @@
-import { FontSource, type GroupedFontList, type SubFontRecord } from './types';
+import { type FamilyEntry, FontSource, type GroupedFontList, type SubFontRecord } from './types';
 
 const SEARCHED_SOURCES: FontSource[] = [FontSource.SYSTEM, FontSource.BUILD_IN];
 
@@ -15,6 +15,14 @@ export function* iterateFonts(
 ): Generator<SubFontRecord> {
   for (const source of sources)
     for (const family of list?.[source]?.fonts.values() ?? []) yield* family.subFontFamilys.values();
+}
+
+/** As CSS finds it: whoever wrote it took no care of capitals, or called it by its name in another language. */
+function findFamily(fonts: Map<string, FamilyEntry> | undefined, name: string): FamilyEntry | undefined {
+  const wanted = name.toLowerCase();
+  for (const [family, entry] of fonts ?? [])
+    if ([family, ...Object.values(entry.names)].some(known => known.toLowerCase() === wanted)) return entry;
+  return undefined;
 }
 
 /** The font list by name, by script and by size, for searches. */
@@ -56,10 +64,10 @@ export class FontCollections {
   *searchSubFontByFontFamily(names: string[]): Generator<{ fontSource: FontSource; subFamilyItems: SubFontRecord[] }> {
     for (const name of names)
       for (const fontSource of SEARCHED_SOURCES) {
-        const family = this.list[fontSource]?.fonts.get(name);
-        const subFamilyItems = family
-          ? [...family.subFontFamilys.values()]
-          : [this.getSubFontByName(name, { source: fontSource }) ?? []].flat();
+        const fonts = this.list[fontSource]?.fonts;
+        const face = fonts?.has(name) ? undefined : this.getSubFontByName(name, { source: fontSource });
+        const family = fonts?.get(name) ?? findFamily(fonts, name);
+        const subFamilyItems = face ? [face].flat() : [...(family?.subFontFamilys.values() ?? [])];
         if (subFamilyItems.length) yield { fontSource, subFamilyItems };
       }
   }

@@ -142,6 +142,7 @@ describe('FontManager', () => {
     ['"Lato"', '700', 'italic', 'build-in/Bold Italic'],
     ['Lato', 'bolder', 'normal', 'build-in/Regular'],
     ['Grandstander', '600', 'normal', 'build-in/Bold'],
+    ['grandstander', '600', 'normal', 'build-in/Bold'],
     ['Foo', '400', 'normal', undefined],
   ])('matches %s %s %s', (family, weight, style, expected) => {
     // The system's black face of the same family would come first.
