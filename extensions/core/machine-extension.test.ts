@@ -118,6 +118,22 @@ it('gives each file from elsewhere a name of its own, since orders go by the nam
   await vi.waitFor(() => expect(new Set(transfers.map(({ name }) => name)).size).toBe(2));
 });
 
+it('sends a file from elsewhere, and leaves the job that is prepared as it is', async () => {
+  const copyFile = vi.fn(async (_from: string, _to: string) => {});
+  Object.assign(contexts.deviceContext.fs, { copyFile });
+  const file = { gcode: '/home/logo.nc', isFullPath: true, isImportGcode: true };
+  const sent = ext.uploadGCode(
+    write => write(),
+    () => {},
+    file,
+  );
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  expect(copyFile).toHaveBeenCalledWith(file.gcode, expect.stringMatching('^/data/task/'));
+  expect(copyFile).not.toHaveBeenCalledWith(file.gcode, `/data/${task.gcode}`);
+  transfers[0].arrive();
+  await sent;
+});
+
 it('ends a transfer with the connection, and moves no head that nobody waits for', async () => {
   ext.onActive = () => {};
   Object.assign(ext, { isActive: true });

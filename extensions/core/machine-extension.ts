@@ -12,6 +12,9 @@ import { JOB_STATES } from './row-jobs';
 import { JobSending, sendFile } from './sending';
 import { SurfaceMeasuring } from './surface/measuring';
 
+/** Below the folder of the view's temporary job. */
+const IMPORTED = 'import.txt';
+
 const FRAMING: string[] = [PROCESSING_EVENT.FRAME_READY, PROCESSING_EVENT.FRAME_WORKING];
 
 /** Also when it has ended already. */
@@ -102,10 +105,11 @@ export class MachineExtension extends JobBuilder {
     const { fs, appDataPath } = this.contexts.deviceContext;
     const sending = (this.sending = new JobSending(this.contexts, this.machine!, isImportGcode));
     const write = async () => {
-      // A file from elsewhere takes no job's place.
-      const task = isImportGcode ? this.taskManager.tempTask : this.taskManager.getTask(this.deviceInfo.snCode);
-      if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, task.gcodePath);
-      await sending.send(task, onProgress);
+      const task = this.taskManager.getTask(this.deviceInfo.snCode);
+      // A file from elsewhere takes no job's place: one may be prepared, or still be built there.
+      const sent = isImportGcode ? { id: '', gcode: this.taskManager.tempTask.gcodeRoot + IMPORTED } : task;
+      if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, `${appDataPath}/${sent.gcode}`);
+      await sending.send(sent, onProgress);
       this.stored = isImportGcode ? undefined : { task, pace: this.pace };
     };
     try {
