@@ -284,7 +284,9 @@ class HatchReader {
     const center = this.#point(10);
     const major: Point = isEllipse ? this.#point(11) : [this.#take(40), 0];
     const ratio = isEllipse ? this.#take(40) : 1;
-    const [from, to] = [toRadians(this.#take(50)), toRadians(this.#take(51))];
+    // Here, other than for ellipses by themselves, the file gives the directions in which the ends lie.
+    const parameterOf = (angle: number) => (ratio === 1 ? angle : Math.atan2(Math.sin(angle) / ratio, Math.cos(angle)));
+    const [from, to] = [this.#take(50), this.#take(51)].map(angle => parameterOf(toRadians(angle))) as [number, number];
     const isMirrored = this.#take(73) === 0;
     // Clockwise arcs count their angles the other way round.
     addEllipse(this.path, { center, major, ratio, from, to, isMirrored }, isFirst);
