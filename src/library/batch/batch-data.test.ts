@@ -19,6 +19,8 @@ import { toContent } from './data/contents';
 import { readBatchData } from './data/stored-form';
 import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
 import { collectRows } from './files/export-table';
+import { readPastedCells } from './files/pasted-cells';
+import { useBatchTable } from './wizard/use-batch-table';
 
 const PIXEL = 'data:image/png;base64,iVBORw0KGgo=';
 const variable = (id: string, type: BatchVariable['type'] = 'TEXT'): BatchVariable => {
@@ -436,4 +438,26 @@ it('gives a new canvas the template’s layers in their order; if one can’t be
   await saveCanvasData(data, [pieces]);
   expect(editor.canvas).not.toBe(canvas);
   expect(editor.canvas!.getLayerMapData()).toMatchObject(layers);
+});
+
+it('fills cells from the chosen one on with those of another table, in one step', () => {
+  for (const one of [variable('name'), variable('photo', 'BITMAP'), variable('motto')]) data.addVar(one);
+  const table = useBatchTable(data);
+  const picture = table.cells.value[1].value;
+  const shown = () => texts(data.tableData.top).map(([name, photo, motto]) => [name, Boolean(photo), motto]);
+  table.select(0, 0);
+  table.paste(readPastedCells('Anna\tx.png\t"to ""be""\nor not"\r\nBen\r\n"Li"\t\t5"\r\n'));
+  expect(shown()).toEqual([
+    ['Anna', true, 'to "be"\nor not'],
+    ['Ben', true, ''],
+    ['"Li"', true, '5"'],
+  ]);
+  expect(table.cells.value[1].value).toBe(picture);
+  table.select(1, 2);
+  expect(table.paste(Array(12).fill(['same', 'beyond']))).toBe(3);
+  expect([shown().length, shown()[1]]).toEqual([10, ['Ben', true, 'same']]);
+  data.undoTable();
+  expect(shown().length).toBe(3);
+  data.undoTable();
+  expect(shown()).toEqual([['name', true, 'motto']]);
 });

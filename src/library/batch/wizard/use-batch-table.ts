@@ -108,6 +108,36 @@ export function useBatchTable(data: BatchTemplateData) {
       }));
     },
 
+    /**
+     * Texts fill the cells from the active one on, and new rows below, with the selected row's pictures. Answers how many
+     * rows the table couldn't take.
+     */
+    paste(texts: readonly (readonly string[])[]): number {
+      const [row, column] = [selectedRow.value, Math.max(0, activeColumn.value)];
+      const known = rows.value.map(({ id }) => id);
+      const taken = texts.slice(0, maxRow - row);
+      change(table => {
+        const source = table.get(known[row])!;
+        taken.forEach((line, index) => {
+          const id = known[row + index] ?? crypto.randomUUID();
+          const old = table.get(id) ?? {
+            order: table.size,
+            data: source.data.map(cell => (hasFile(cell.type) ? copyCell(cell) : { ...cell, value: '' })),
+            origin: ETableRowOrigin.add,
+          };
+          const pasted = new Map(
+            shownCells(old)
+              .slice(column)
+              .map((cell, place) => [cell.varID, line[place]]),
+          );
+          const fill = (cell: BatchCell): BatchCell =>
+            hasFile(cell.type) ? cell : { ...cell, value: pasted.get(cell.varID) ?? cell.value };
+          table.set(id, { ...old, data: old.data.map(fill) });
+        });
+      });
+      return texts.length - taken.length;
+    },
+
     /** A copy of the selected row, at the end. */
     add(): void {
       const source = rows.value[selectedRow.value];
