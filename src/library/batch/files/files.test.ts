@@ -235,6 +235,15 @@ it('reads a list as people see it: merged cells, notes beside it, heads on each 
   }
 });
 
+it.each([';', ',', '\t'])('says which column has another name, also behind "%s"', async separator => {
+  const rows = [
+    ['Name', 'Titel'],
+    ['Anna', 'Dr.'],
+  ].map(row => row.join(separator));
+  const misnamed = { column: 2, needed: 'Title' };
+  await expect(read(text(rows.join('\n')), 'csv', ['Name', 'Title'])).rejects.toMatchObject(misnamed);
+});
+
 it('takes the columns of the variables and no others', () => {
   const names = ['Text_1', 'Image_1'];
   expect(

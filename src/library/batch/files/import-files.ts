@@ -11,7 +11,7 @@ import { createCell, hasFile, withContent, type BatchCell, type BatchTable, type
 import { ETableRowOrigin, varSourceType } from '../names';
 import { endingOf, findFile, fileNameOf, plainName } from './file-names';
 import { openArchive, openFolder, type CollectedFile, type FileCollection } from './packed-files';
-import { findBody, readSheet } from './read-sheet';
+import { findBody, MisnamedColumn, readSheet } from './read-sheet';
 
 const ARCHIVES = ['zip', 'rar', '7z'];
 const TABLES = ['xlsx', 'xls', 'csv'];
@@ -126,6 +126,8 @@ async function readFiles(
   return contents;
 }
 
+const columnOf = (error: unknown) => (error instanceof MisnamedColumn ? error.column : 0);
+
 /** More of them are no customer's folder. */
 const MOST_TABLES = 20;
 
@@ -139,7 +141,8 @@ async function readRows(collection: FileCollection, names: readonly string[]): P
       const [content] = await collection.read([table]);
       return findBody(await readSheet(content, endingOf(nameOf(table)), { names, locale: userLocale() }), names);
     } catch (error) {
-      failure ??= error;
+      // The one that has the most heads is the one that was meant.
+      if (!failure || columnOf(error) > columnOf(failure)) failure = error;
     }
   throw failure;
 }

@@ -8,11 +8,21 @@ import { showCell } from './shown-text';
 /** The first one is in no text: a table of one column needs none. */
 const SEPARATORS = ['\u0001', ';', ',', '\t', '|'];
 
-/** The row of the heads: the names in their order. More columns may follow. */
-function findHead(rows: readonly string[][], names: readonly string[]): number {
+/** The row of the heads: the names in their order, but for the first one that is `wrong`. More columns may follow. */
+function findHead(rows: readonly string[][], names: readonly string[]): { head: number; wrong: number } {
   const plain = names.map(plainName);
   const head = rows.findIndex(row => row.some(cell => plain.includes(plainName(cell))));
-  return plain.every((name, index) => plainName(rows[head]?.[index] ?? '') === name) ? head : -1;
+  return { head, wrong: plain.findIndex((name, index) => plainName(rows[head]?.[index] ?? '') !== name) };
+}
+
+/** Of a table whose heads aren't the variables' names. */
+export class MisnamedColumn extends Error {
+  constructor(
+    readonly column: number,
+    readonly needed: string,
+  ) {
+    super('header content error');
+  }
 }
 
 export interface SheetOptions {
@@ -65,14 +75,16 @@ function repeatMerged(sheet: WorkSheet, columns: number, { utils }: typeof Sheet
 
 /** The head tells what stands between columns: texts may hold anything. */
 function readText(text: string, names: readonly string[], sheets: typeof Sheets): string[][] {
-  let rows: string[][] = [];
+  let best: { rows: string[][]; right: number } = { rows: [], right: -1 };
   for (const separator of SEPARATORS) {
     // With this line in front, no text begins like a file of another kind.
     const book = sheets.read(`sep=${separator}\n${text}`, { type: 'string', raw: true, dense: true });
-    rows = toRows(book.Sheets[book.SheetNames[0]], sheets);
-    if (findHead(rows, names) >= 0) break;
+    const rows = toRows(book.Sheets[book.SheetNames[0]], sheets);
+    const { wrong } = findHead(rows, names);
+    if (wrong < 0) return rows;
+    if (wrong > best.right) best = { rows, right: wrong };
   }
-  return rows;
+  return best.rows;
 }
 
 /** The first sheet that people see as texts, as they are shown there. Rows without any text are left out. */
@@ -103,8 +115,8 @@ const trimCell = (text = ''): string =>
 
 /** The rows below the heads. Lists have notes beside them, and repeat their heads on each page: these are no rows. */
 export function findBody(rows: readonly string[][], names: readonly string[]): string[][] {
-  const head = findHead(rows, names);
-  if (head < 0) throw new Error('header content error');
+  const { head, wrong } = findHead(rows, names);
+  if (wrong >= 0) throw new MisnamedColumn(wrong + 1, names[wrong]);
   const isHead = (row: readonly string[]) =>
     names.length > 1 && names.every((name, index) => plainName(name) === plainName(row[index]));
   const body = rows
