@@ -1,4 +1,4 @@
-import type { CodedName, Material, MaterialRow } from '@/protocol/materials';
+import { OFFICIAL_MATERIAL_CHANNEL, type CodedName, type Material, type MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE } from '@/protocol/processing';
 
 export const DEFAULT_MATERIAL_NAME = 'v2_4.unknown_material';
@@ -16,6 +16,23 @@ export const DEFAULT_MATERIAL = {
   isDangerous: false,
   processingData: {},
 };
+
+export interface MaterialLanguage {
+  language: string;
+  /** Gives texts that are none of the catalogue back as they are. */
+  translate(text: string): string;
+}
+
+/** A record has its name in two languages; the catalogue has those of the built-in ones in all. */
+export function nameOfMaterial({ id, name, channel }: Material, { language, translate }: MaterialLanguage): string {
+  const { zh, en } = (name ?? {}) as { zh?: string; en?: string };
+  const text = (language === 'zh-CN' ? zh : en) || en || zh || '';
+  if (Number(id) === 0) return translate(text);
+  if (channel !== OFFICIAL_MATERIAL_CHANNEL || !en || text !== en) return text;
+  const key = `material_name.${en.toLowerCase().replaceAll(/\W+/g, '_')}`;
+  const translated = translate(key);
+  return translated === key ? text : translated;
+}
 
 export const MaterialOrigin = { VISUALLY_IDENTIFY: 'VISUALLY_IDENTIFY' } as const;
 export const MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME = 'kvx-material-rc';

@@ -1,4 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import de from '@/texts/locales/de/own.json';
+import { findText } from '@/texts/text-tree';
+import { builtInMaterials } from './built-in-materials';
 import { searchCards, toCards } from './material-cards';
 
 const translate = (text: string) => (text === 'v2_4.unknown_material' ? 'Unknown material' : text);
@@ -20,6 +23,16 @@ it('names the first knife of a material, where knives are used', () => {
   const processingData = { ACTIVE_KNIFE_CUT: [{}], KNIFE_CUTTING: [{}] };
   const knifeIn = (mode: string) => toCards([material(5, { processingData })], { ...view, mode })[0].knifeProcessType;
   expect([knifeIn('KNIFE_COMBINE'), knifeIn('LASER_PLANE')]).toEqual(['KNIFE_CUTTING', '']);
+});
+
+it('names built-in materials in the language of the page, and finds them by that', () => {
+  const german = { language: 'de', translate: (text: string) => String(findText(de, text) ?? text) };
+  const cards = toCards([...builtInMaterials, material(9, { name: { en: 'Denim' } })], german);
+  expect(cards.filter(({ label, name }) => label === (name as { en: string }).en).map(({ label }) => label)).toEqual([
+    'MDF 3 mm',
+    'Denim',
+  ]);
+  expect(searchCards(cards, 'sperrholz', german.translate).length).toBe(2);
 });
 
 describe('search', () => {

@@ -1,3 +1,4 @@
+import { nameOfMaterial, type MaterialLanguage } from '@/platform/materials';
 import type { Material } from '@/protocol/materials';
 import { getOssProcessedImage } from '@/platform/url';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
@@ -39,22 +40,13 @@ export interface MaterialCard extends Material {
   origin?: string;
 }
 
-export interface CardView {
-  language: string;
+export interface CardView extends MaterialLanguage {
   mode?: unknown;
   /** The machine's product id. */
   identifier?: string;
-  /** Gives texts that are none of the catalogue back as they are. */
-  translate(text: string): string;
 }
 
 const namesOf = ({ name }: Material) => (name ?? {}) as { zh?: string; en?: string };
-
-export function nameOf(material: Material, { language, translate }: Pick<CardView, 'language' | 'translate'>): string {
-  const { zh, en } = namesOf(material);
-  const name = (language === 'zh-CN' ? zh : en) || en || zh || '';
-  return Number(material.id) === 0 ? translate(name) : name;
-}
 
 function pictureOf({ id, image, images }: Material): string {
   const address = (image as string | undefined) || (images as string[] | undefined)?.[0];
@@ -70,7 +62,7 @@ export function toCards(materials: readonly Material[], view: CardView): Materia
     return {
       ...material,
       value: Number(material.id),
-      label: nameOf(material, view),
+      label: nameOfMaterial(material, view),
       imgUrl: pictureOf(material),
       isDangerous: Boolean(material.isDangerous),
       isMirror: Boolean(material.isMirror),
@@ -84,8 +76,8 @@ export function toCards(materials: readonly Material[], view: CardView): Materia
   ];
 }
 
-/** Cards whose name in either language contains the text, or whose code is the text. */
-export function searchCards<Card extends Material>(
+/** Cards whose name, as shown or in either language, contains the text, or whose code is the text. */
+export function searchCards<Card extends Material & { label?: string }>(
   cards: readonly Card[],
   text: string,
   translate: CardView['translate'],
@@ -94,7 +86,7 @@ export function searchCards<Card extends Material>(
   if (!wanted) return [...cards];
   return cards.filter(card => {
     const { zh = '', en = '' } = namesOf(card);
-    const names = [zh, en].map(name => translate(name).toLowerCase());
+    const names = [card.label ?? '', zh, en].map(name => translate(name).toLowerCase());
     return names.some(name => name.includes(wanted)) || String(card.xcode ?? '').toLowerCase() === wanted;
   });
 }
