@@ -30,12 +30,19 @@ describe('number field', () => {
     expect(changed.mock.calls[0]).toEqual([100, expect.objectContaining({ id: 'width' })]);
   });
 
-  it('takes its own unit behind the number, and no other one', async () => {
-    const { field, changed } = await open({ value: 5, suffix: 'mm' });
-    await enter(field, '33 mm');
-    expect(changed.mock.calls.at(-1)![0]).toBe(33);
-    await enter(field, '4 cm');
-    expect(changed).toHaveBeenCalledTimes(1);
+  it.each([
+    [{ suffix: 'mm' }, '33 mm', 33],
+    [{ suffix: 'mm' }, '1,5 IN', 38.1],
+    [{ unit: 'in' }, '2.54 cm', 1],
+    [{ unit: 'mm', fractionDigits: 0 }, '4"', 102],
+    [{ suffix: 'pt' }, '12pt', 12],
+    [{ suffix: 'mm' }, '4 kg', undefined],
+    [{ suffix: 'mm/s' }, '4 in', undefined],
+    [{}, '4 mm', undefined],
+  ])('of %o takes "%s" as %s', async (props, typed, value) => {
+    const { field, changed } = await open({ value: 5, ...props });
+    await enter(field, typed);
+    expect(changed.mock.calls.at(-1)?.[0]).toBe(value);
   });
 
   it('is left with Enter, also when that is pressed before the last digit is released', async () => {

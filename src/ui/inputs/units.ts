@@ -38,6 +38,24 @@ export function readWholeNumber(typed: string, most = Infinity): number | null {
   return Math.abs(number) <= most ? number : NaN;
 }
 
+/** Millimetres in each unit of length that somebody may type. */
+const LENGTHS: Record<string, number | undefined> = { mm: 1, cm: 10, in: 25.4, inch: 25.4, '"': 25.4 };
+
+/** The number that `read` finds in "33 mm" or "1 in", in the field's own unit. */
+export function readWithUnit(
+  typed: string,
+  own: string,
+  read: (number: string) => number | null = readNumber,
+): number | null {
+  const text = typed.normalize('NFKC').trim();
+  if (own && text.endsWith(own)) return read(text.slice(0, -own.length));
+  const unit = /(?:[a-z]+|")$/i.exec(text)?.[0] ?? '';
+  const [from, to] = [LENGTHS[unit.toLowerCase()], LENGTHS[own]];
+  if (!from || !to) return read(text);
+  const number = read(text.slice(0, -unit.length));
+  return number && roundTo((number * from) / to);
+}
+
 export interface UnitProps {
   /** Display units in one stored unit. */
   scale?: number;
