@@ -2,6 +2,7 @@ import { gtmShortcut } from '@/platform/analytics/application-events';
 import { UndoOrRedoElementIds } from '@/platform/analytics/sources';
 import { useOperationStore } from '@/project/history/operation-store';
 import { useEditorStore } from '@/project/stores/editor-store';
+import { isSinceImport } from '@/project/stores/editor/pending-changes';
 import { defineCommands, type CommandSource } from '@/project/command';
 
 const editor = () => useEditorStore();
@@ -15,8 +16,6 @@ const askedBy = (step: 'UNDO' | 'REDO', source: CommandSource) =>
     source === 'hotkey' ? (`${step}_HOTKEY` as const) : source === 'menu' ? (`${step}_FILE_MENU` as const) : step
   ];
 
-const lastStep = () => useOperationStore().operationStack[useOperationStore().stackPointer - 1];
-
 /**
  * Quick hands undo a paste or another font before it is there. Where that takes too long, say because a question is open,
  * nothing is undone that has come since: nobody has asked for it.
@@ -24,8 +23,8 @@ const lastStep = () => useOperationStore().operationStack[useOperationStore().st
 async function afterChanges(step: () => Promise<void>): Promise<void> {
   const end = editor().changesEnd();
   if (end) {
-    const last = lastStep();
-    if (!(await end) && lastStep() !== last) return;
+    const { lastStep } = useOperationStore();
+    if (!(await end) && useOperationStore().lastStep !== lastStep) return;
   }
   await step();
 }
@@ -41,7 +40,10 @@ export const editCommands = defineCommands({
     hotkey: 'Undo',
     // What has been done to a mask is taken back before any step, and also when there is none.
     enabled: () => useOperationStore().enableUndo || editor().isEditingMask,
-    run: source => afterChanges(() => useOperationStore().undo(askedBy('UNDO', source))),
+    run(source) {
+      const undo = () => useOperationStore().undo(askedBy('UNDO', source));
+      return isSinceImport(useOperationStore().lastStep?.madeAt) ? undo() : afterChanges(undo);
+    },
   },
   redo: {
     labelKey: 'editor.operation.redo',

@@ -16,6 +16,8 @@ export interface OperationCanvas {
 /** One step of the user, which knows how to undo and redo itself. */
 export interface OperationRecord {
   id?: string | null;
+  /** On the page's clock. */
+  madeAt?: number;
   opeName: string;
   sourceType: OperationSourceType;
   actionType: ActionType;
@@ -112,6 +114,7 @@ export class HistoryManager extends EventEmitter {
     this.emit(HistoryEventEmitterType.BEFORE_EXEC, record);
     if (!back) this.#discardUndone();
     record.id ??= crypto.randomUUID();
+    record.madeAt = performance.now();
     this.operationStack.splice(this.stackPointer++, 0, ...(back ? [record, back] : [record]));
     this.updateEnableStatus();
     this.emit(HistoryEventEmitterType.AFTER_EXEC, record);

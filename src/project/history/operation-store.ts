@@ -36,6 +36,7 @@ export const useOperationStore = defineStore('operationHistory', () => {
     enableRedo: reading(() => historyManager.enableRedo),
     operationStack: reading((): OperationRecord[] => [...historyManager.operationStack]),
     stackPointer: reading(() => historyManager.stackPointer),
+    lastStep: reading(() => historyManager.operationStack[historyManager.stackPointer - 1]),
     isStackPointerTop: reading(() => historyManager.operationStack.length === historyManager.stackPointer),
     push,
     find: (id: string): OperationRecord | undefined => historyManager.operationStack.find(record => record.id === id),

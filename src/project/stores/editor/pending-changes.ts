@@ -16,3 +16,17 @@ export function noteChange<Result>(change: Promise<Result>): Promise<Result> {
 /** Nothing while no such change is on its way. False when it takes longer than anybody waits. */
 export const changesEnd = (): Promise<boolean> | undefined =>
   changing && Promise.race([changing.then(() => true), delay(LONGEST_CHANGE).then(() => false)]);
+
+/** When the newest file came that is still being read. */
+let asked: { at: number } | undefined;
+
+/** Files take a while, and people go on working. */
+export function noteImport<Result>(files: Promise<Result>): Promise<Result> {
+  const own = (asked = { at: performance.now() });
+  return noteChange(files).finally(() => {
+    if (asked === own) asked = undefined;
+  });
+}
+
+/** Whether a step is newer than the files that are on their way: who takes something back means that, and not them. */
+export const isSinceImport = (madeAt = -Infinity): boolean => !!asked && madeAt > asked.at;

@@ -7,7 +7,7 @@ import { logger } from '@/platform/logger';
 import { getImageFitSize } from '@/platform/settings';
 import { PROJECT_STATUS } from '@/project/editor-constants';
 import { updateFitSizeVisible } from '../editor/dialogs';
-import { noteChange } from '../editor/pending-changes';
+import { noteImport } from '../editor/pending-changes';
 import { useEditorState } from '../editor-state';
 import { useFontStore } from '../font-store';
 import { useProjectState } from '../project-state';
@@ -171,8 +171,8 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
 
   // Large files take a while: undo, saving and jobs wait for them.
   return {
-    openImage: (...request: Parameters<typeof openImage>) => noteChange(openImage(...request)),
-    openImageList: (...requests: Parameters<typeof openImageList>) => noteChange(openImageList(...requests)),
+    openImage: (...request: Parameters<typeof openImage>) => noteImport(openImage(...request)),
+    openImageList: (...requests: Parameters<typeof openImageList>) => noteImport(openImageList(...requests)),
     solveImagesAndCheckSize,
     cancel,
   };
