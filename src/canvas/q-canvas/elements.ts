@@ -2,7 +2,14 @@ import { cloneDeep, isUndefined, pickBy } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import type { MatrixLike } from '@/geometry/matrix';
 import type { ElementRecord, GradientLineStop, GroupMap, SceneElement } from '../contracts';
-import { ALIGN_TYPE, BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
+import {
+  ALIGN_TYPE,
+  BUILD_IN_PLUGIN_EVENT,
+  CANVAS_EVENT,
+  DISPLAY_CONTAINER,
+  DISPLAY_VIEW_TYPE,
+  OPERATION_TYPE,
+} from '../enums';
 import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../grouping';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';
@@ -11,6 +18,9 @@ import type { ElementQuery } from './display-layer';
 import { moveCornerTo, setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { GradientEditor } from '../tools/gradient-editor';
+
+/** On a white sheet nobody would see what is printed in white. */
+const FILM = 0xd0d4d4;
 
 export interface AddByJSONOptions {
   /** Give every element a new id; its old one becomes `sourceId`. */
@@ -193,6 +203,8 @@ export class ElementsMixin {
     Object.assign(this.groupMap, groupData);
     Object.assign(this.layerMap, own.originLayerData);
     this.configManager.displayConfig = enableFill === undefined ? own : { ...own, enableShowFill: enableFill };
+    const isPrint = this.configManager.displayConfig.viewType === DISPLAY_VIEW_TYPE.PRINT;
+    this.viewport.bgLayer.backdrop.fillTint = isPrint ? FILM : 0xffffff;
     if (!updateCanvasDisplay) return;
     const { originLayerData: _layers, ...attributes } = own;
     this.viewport.updateInteractivedDisplay(enableFill === undefined ? attributes : { ...attributes, enableFill });
