@@ -65,7 +65,7 @@ it('leads a newcomer to the connection of a machine, once', { timeout: 400_000 }
   await app.close();
   app = await App.start({ dataFolder, newcomer: true });
   await app.launched();
-  // It would have come two seconds after the page: by the page's own clock, however busy that is.
+  // It would have come with the page: by the page's own clock, however busy that is.
   const again = await app.view('common');
   await again.evaluate(() => new Promise(done => setTimeout(done, 2500)));
   expect(await isWelcomed(again)).toBe(false);

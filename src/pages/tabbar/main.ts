@@ -69,7 +69,9 @@ const openWhatWasAskedFor = async () => {
   logger.info('=> openAppArgs', { filePath, hasLink: Boolean(schemeUrl) });
   if (schemeUrl || filePath) useGuideStore().ignoreWelcome = true;
   // The file or link of this start gives way to projects that the user wants back.
-  if (await restoreProjects()) return;
+  const restored = restoreProjects();
+  useGuideStore().loadersCache = restored;
+  if (await restored) return;
   if (filePath) await common.openByFile(filePath);
   if (schemeUrl) await common.openByScheme(schemeUrl);
   checkExtUpdate({ shouldCheckUpdate: true, isAutoUpdateExt: useSettingsStore().autoUpdateDeviceExt }).catch(

@@ -7,7 +7,6 @@ import { FileType, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
 import { CacheProjectManager } from '@/recovery/copy-folders';
 import { jobRuns } from './messages/job-runs';
-import { useGuideStore } from './stores/guide-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
 
@@ -51,17 +50,14 @@ export async function restoreProjects(): Promise<boolean> {
 }
 
 async function offer(paths: string[]): Promise<boolean> {
-  const answer = useModalStore()
-    .ask({
-      title: 'common.project.project_restore',
-      content: 'component.modal.project_cache_content',
-      positiveText: 'component.button.cache_yes',
-      negativeText: 'component.button.cache_no',
-      closable: false,
-    })
-    .then(choice => choice === 'positive');
-  useGuideStore().loadersCache = answer;
-  const isWanted = await answer;
+  const choice = await useModalStore().ask({
+    title: 'common.project.project_restore',
+    content: 'component.modal.project_cache_content',
+    positiveText: 'component.button.cache_yes',
+    negativeText: 'component.button.cache_no',
+    closable: false,
+  });
+  const isWanted = choice === 'positive';
   gtmProjectRecover({ type: isWanted ? 'confirm' : 'cancel', projectCounts: paths.length });
   if (isWanted) for (const path of paths) await reopen(path);
   // Only what the question was about: meanwhile other projects may have begun.
