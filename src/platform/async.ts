@@ -14,6 +14,14 @@ export function nextTask(): Promise<void> {
   });
 }
 
+/** Lets the page show that it works before it has no time for that. Hidden pages draw no frames: there, time has to do. */
+export function nextFrame(): Promise<void> {
+  return new Promise(resolve => {
+    setTimeout(resolve, 50);
+    if (typeof requestAnimationFrame === 'function') requestAnimationFrame(() => setTimeout(resolve));
+  });
+}
+
 /** A promise together with the functions that settle it. */
 export function createPromiseHandler<Value = void>() {
   let resolve!: (value: Value | PromiseLike<Value>) => void;

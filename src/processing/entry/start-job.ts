@@ -1,5 +1,6 @@
 import { ref } from 'vue';
 import { gtmStartProcess } from '@/platform/analytics/device-events';
+import { nextFrame } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
@@ -32,6 +33,8 @@ export function useStartJob() {
     try {
       // What was pasted or typed a moment ago belongs to the job.
       await useEditorStore().endEdits();
+      // Taking large pictures from the canvas keeps the page busy.
+      await nextFrame();
       await ext.parseData({ isWalkBorder: false });
       // Whoever has gone to another tab meanwhile doesn't want to be covered by this one's job, and another machine needs
       // one of its own.

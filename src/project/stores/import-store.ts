@@ -3,6 +3,7 @@ import { nextTick, ref } from 'vue';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
+import { nextFrame } from '@/platform/async';
 import { generatorUrlToFile } from '@/platform/files/read-file';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
@@ -22,13 +23,6 @@ interface TextPlacing {
   /** The place is the text's centre, not its top-left corner. */
   alignMode?: 'center';
 }
-
-/** Hidden pages draw no frames: there, time alone has to do. */
-const nextFrame = () =>
-  new Promise<void>(resolve => {
-    setTimeout(resolve, 50);
-    if (typeof requestAnimationFrame === 'function') requestAnimationFrame(() => resolve());
-  });
 
 /** Brings files, downloaded pictures and texts onto the current canvas. */
 export const useImportStore = defineStore('importStore', () => {
@@ -88,7 +82,6 @@ export const useImportStore = defineStore('importStore', () => {
     materialLoading.value = running > 0;
     await nextTick();
     await nextFrame();
-    await nextFrame();
   }
 
   const { openImage, openImageList, solveImagesAndCheckSize, cancel } = fileOpening({
@@ -99,7 +92,6 @@ export const useImportStore = defineStore('importStore', () => {
 
   async function updateMaterialDownloadStatus(status: string): Promise<void> {
     materialDownloadStatus.value = status;
-    await nextFrame();
     await nextFrame();
   }
 
