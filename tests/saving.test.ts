@@ -59,6 +59,45 @@ it('asks before it replaces what another program has written', async () => {
   expect(readFileSync(file, 'utf8')).toBe('of another program');
 });
 
+it('opens what the next stick has in the place of the one before, and each once', { timeout: 180_000 }, async () => {
+  const { app } = maker;
+  const tag = JSON.parse(readFileSync(join(folder, 'second', NAME), 'utf8')) as {
+    canvas: { displays: unknown[] }[];
+  };
+  const stick = join(folder, 'stick');
+  const path = join(stick, 'keyring.kvx');
+  const plugIn = (count: number) => {
+    rmSync(stick, { recursive: true, force: true });
+    mkdirSync(stick);
+    tag.canvas[0].displays.length = count;
+    writeFileSync(path, JSON.stringify(tag));
+  };
+  const home = await app.view('home');
+  const open = () =>
+    home.evaluate(
+      serializedUrl => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', { serializedUrl, type: 'local' }),
+      JSON.stringify({ path, name: 'keyring.kvx' }),
+    );
+  const pupils: Maker[] = [];
+  for (const paths of [2, 1]) {
+    plugIn(paths);
+    const before = new Set(app.projects().map(frame => frame.url()));
+    await open();
+    const pupil = await Maker.of(app, before);
+    await pupil.shows({ paths });
+    const status = () => pupil.project.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:GetTabInfo'));
+    await waitFor(async () => (await status()).status === 'loaded', 'the end of loading');
+    pupils.push(pupil);
+  }
+  const count = app.projects().length;
+  await pupils[0].show();
+  await open();
+  const isInFront = () => pupils[1].project.evaluate(() => document.hasFocus());
+  await waitFor(isInFront, 'the project of this stick');
+  expect(app.projects()).toHaveLength(count);
+  await maker.show();
+});
+
 describe.runIf(canMount)('On a drive of its own moods', () => {
   let drive: LyingDrive;
   beforeAll(async () => {

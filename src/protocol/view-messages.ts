@@ -172,6 +172,8 @@ const toProject = {
   UpdateProjectRenameVisible: message<{ visible: boolean }>(),
   ExitCanvasEditing: message<object>(),
   SaveConfirm: message<{ data: string }>(),
+  /** Whether the project's file holds something by now that this page has neither read nor written. */
+  HasOtherContent: message<object, boolean>(),
   /** The page is about to go without its project having been closed. */
   KeepWork: message<null>(),
   /** Is answered when the user presses something there. */

@@ -78,6 +78,14 @@ async function isChangedElsewhere(file: string, now: State): Promise<boolean> {
   return false;
 }
 
+/** Another stick may have the place of the one that was there, or another computer has written. */
+export async function hasOtherContent(): Promise<boolean> {
+  if (!seen) return false;
+  const { file } = seen;
+  const now = await findFile(file);
+  return now ? isChangedElsewhere(file, now) : false;
+}
+
 /** This page has given it another name. */
 export function renameOwnFile(file: string): void {
   if (seen) seen.file = file;

@@ -2,6 +2,7 @@ import { gtmTabContext } from '@/platform/analytics/application-events';
 import { logger } from '@/platform/logger';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { reportProjectStatus } from '@/project/document/live-document';
+import { hasOtherContent } from '@/project/document/own-file';
 import { keepWork } from '@/project/keep-work';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
@@ -36,6 +37,7 @@ export const projectMessages: MessageTable = {
     gtmTabContext({ type: 'close' });
     logger.info('=> end exit canvas editing');
   },
+  [PROJECT_VIEW_EVENT.HasOtherContent]: () => hasOtherContent(),
   [PROJECT_VIEW_EVENT.KeepWork]: () => keepWork(),
   async [PROJECT_VIEW_EVENT.SaveConfirm]({ data }) {
     const answer = String(data?.data ?? '');

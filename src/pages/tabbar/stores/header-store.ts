@@ -33,6 +33,8 @@ import { useSettingsStore } from './settings-store';
 /** Addresses of the pages that a tab may show besides projects. */
 const PAGE_URLS: Record<string, string> = { [EMBED_PAGE_TAB_KEY]: '/pages/embed-page/' };
 const FIRST_MINIMIZE = 'FIRST_MINIMIZE';
+/** Milliseconds. Nobody waits for a page that is busy. */
+const ANSWER_LIMIT = 1000;
 
 /** The open tabs: who is there, who is in front, and how they come and go. */
 export const useHeaderStore = defineStore('headerStore', () => {
@@ -96,11 +98,29 @@ export const useHeaderStore = defineStore('headerStore', () => {
   ): Promise<TabRecord | undefined> {
     const isWebAddress = /^https?:\/\//i.test(path ?? '');
     if (request.addNewTab && !isWebAddress) return undefined;
+    const outdated = new Set<string>();
     const find = (aliases: (string | undefined)[] = []) =>
-      tabsData.value.find(({ url }) => isSameProject(url, path ?? cloudProjectId) || aliases.includes(url));
+      tabsData.value.find(
+        ({ id, url }) => !outdated.has(id) && (isSameProject(url, path ?? cloudProjectId) || aliases.includes(url)),
+      );
     if (!path || isWebAddress) return find();
     const urls = tabsData.value.map(({ url }) => url);
-    return find() ?? find(await findAliases(path, urls));
+    const aliases = find() ? [] : await findAliases(path, urls);
+    for (;;) {
+      const known = find(aliases);
+      if (!known || !(await hasOtherFile(known))) return known;
+      outdated.add(known.id);
+    }
+  }
+
+  /**
+   * Thirty sticks may each have a "keyring.kvx", one after the other at the same place: whoever opens the next one wants
+   * to see that. A page that only begins reads what is there now.
+   */
+  async function hasOtherFile({ id, status }: TabRecord): Promise<boolean> {
+    if (status !== 'loaded' && status !== 'isProcessing') return false;
+    const answer = postMessageToMain(PROJECT_VIEW_EVENT.HasOtherContent, { projectId: id }, ANSWER_LIMIT);
+    return (await answer.catch(() => false)) === true;
   }
 
   async function PrepareAddNewTab(request: TabRequest = {}): Promise<unknown> {
