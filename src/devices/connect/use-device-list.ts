@@ -11,7 +11,7 @@ import { t } from '@/texts';
 import { waysTo } from '../connector/connect-machine';
 import type { SwitchEntry } from '../connector/connector-state';
 import { useConnectorStore } from '../connector/connector-store';
-import { usedKeyOf } from '../connector/instance-id';
+import { distinctName, usedKeyOf } from '../connector/instance-id';
 import { ExtIndexDBWrapper } from '../used-devices';
 import { showConnectFailure } from './failure-messages';
 import { isBusy } from './use-connecting';
@@ -116,11 +116,11 @@ export function useDeviceList() {
     else await ExtIndexDBWrapper.getInstance().remove(usedKeyOf(instanceId));
   }
 
+  const used = computed(() => Object.entries(connector.usedDevices).map(([id, { name }]) => ({ id, name })));
+  const nameOf = (instanceId: string, { snCode, name }: { snCode?: unknown; name?: unknown }) =>
+    snCode ? distinctName(instanceId, String(name ?? ''), used.value) : t('device.list.unknown');
   const currentState = computed(() => stateOf(connector.currentInstanceId));
-  const currentName = computed(() => {
-    const { snCode, name } = connector.deviceInfo;
-    return snCode ? String(name ?? '') : t('device.list.unknown');
-  });
+  const currentName = computed(() => nameOf(connector.currentInstanceId, connector.deviceInfo));
 
   return {
     isConnecting,
@@ -133,6 +133,7 @@ export function useDeviceList() {
     disconnect,
     forget,
     sleep: (instanceId: string) => connector.getExtById(instanceId)?.toggoleSleepOrWake?.(DTDeviceMode.P_SLEEP),
+    nameOf,
     currentState,
     currentName,
     currentHint: computed(() => `${currentName.value} - ${t(STATES[currentState.value])}`),
