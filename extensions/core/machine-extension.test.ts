@@ -379,6 +379,23 @@ it('stops the head that was sent round a job for another machine, also when nobo
   expect(commands.at(-1)).toBe('stop');
 });
 
+it('leaves it to show their way to whoever was quicker at another computer', async () => {
+  const told: string[] = [];
+  Object.assign(contexts.appContext, {
+    showMessage: (one: { contentI18nKey: string }) => told.push(one.contentI18nKey),
+  });
+  ext.onActive = () => {};
+  Object.assign(ext, { isActive: true });
+  const framing = ext.startWalkBorder('G0X1');
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  const { status } = answers;
+  onTestFinished(() => void (answers.status = status));
+  answers.status = '{"status":"FRAME_WORKING","taskId":"frame"}';
+  transfers[0].arrive();
+  await expect(framing).rejects.toMatchObject({ code: -1 });
+  expect([told, commands.includes('frame')]).toEqual([['device.process.in_walk_border_status'], false]);
+});
+
 it('takes the end of the last job for no end of the one that it begins', async () => {
   const say = (status: string, taskId: string) =>
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 1, time: 9 })}`);

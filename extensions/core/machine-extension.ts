@@ -192,6 +192,14 @@ export class MachineExtension extends JobBuilder {
     return this.isFraming ? 'device.process.in_walk_border_status' : undefined;
   }
 
+  private insistOnRoom(): void {
+    const refusal = this.whyBusy();
+    if (!refusal) return;
+    this.warn(refusal);
+    // The user knows why.
+    throw Object.assign(new Error(refusal), { code: -1 });
+  }
+
   override async cancelUploadGCode(): Promise<void> {
     this.sending?.callOff();
   }
@@ -236,11 +244,8 @@ export class MachineExtension extends JobBuilder {
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {
-    const refusal = await this.makeRoom();
-    if (refusal) {
-      this.warn(refusal);
-      throw Object.assign(new Error(refusal), { code: -1 });
-    }
+    await this.endOwnFraming();
+    this.insistOnRoom();
     this.insistOnPlace(await this.readMeasured(this.framedManifest));
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
@@ -248,7 +253,13 @@ export class MachineExtension extends JobBuilder {
     await whileAwake(() => sendFile(this.contexts, connection, { path, name: FRAME_FILE }));
     // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it, and whoever has
     // seen it fail, since the connection was lost for a moment, doesn't expect it to.
-    if (!this.isActive || this.machine !== connection) return;
+    const hasLeft = () => !this.isActive || this.machine !== connection;
+    if (hasLeft()) return;
+    // Somebody at another computer may have pressed at the same moment. Both would take the way that is shown for their
+    // own, and end it to burn, with the other's hand in the machine.
+    this.follow(await this.askStatus());
+    this.insistOnRoom();
+    if (hasLeft()) return;
     this.framesForPage = true;
     try {
       await this.steer('frame');

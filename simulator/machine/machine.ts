@@ -109,8 +109,8 @@ export class SimulatedMachine {
   keep(writer: FileWriter): StoredFile {
     const file = writer.end();
     const role = file.name === FRAME_FILE ? 'frame' : 'job';
-    // A print may still wait for its turn.
-    if (this[role] && !this.prints) rmSync(this[role].path, { force: true });
+    // A print may still wait for its turn, and the way round a job is shown until somebody ends that.
+    if (this[role] && !this.prints && !this.work.isAt('FRAME_WORKING')) rmSync(this[role].path, { force: true });
     this[role] = file;
     const { name, size, md5 } = file;
     return { name, size, md5 };
