@@ -110,6 +110,30 @@ it('notices that a machine in the network has fallen silent, and brings it back'
   }
 });
 
+it('finds a machine at the address that the router gives it in the middle of a job, and stops no other one', async () => {
+  const twin = new SimulatedMachine({ speed: 20, name: 'Küche', snCode: 'MARLO0002' });
+  const [first, second] = [`${network}.2`, `${network}.3`];
+  let sides = [new NetworkSide(machine, first), new NetworkSide(twin, second)];
+  try {
+    await sides[0].listen();
+    await maker!.connect('Küche', 'Wi-Fi');
+    await sides[1].listen();
+    await maker!.draw('M50 50H110V110H50Z');
+    machine.head.speed = 0.005;
+    await maker!.start();
+    await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job', PATIENCE);
+    await Promise.all(sides.map(side => side.close()));
+    sides = await Promise.all([new NetworkSide(twin, first).listen(), new NetworkSide(machine, second).listen()]);
+    await maker!.sees('Device disconnected');
+    await waitFor(() => maker!.pressIfThere('Pause'), 'the brakes of the job', PATIENCE);
+    await waitFor(() => machine.work.isAt('PAUSE_PROCESS'), 'the pause', PATIENCE);
+    expect(twin.commands).not.toContain('M2011');
+  } finally {
+    await Promise.all(sides.map(side => side.close()));
+    twin.dispose();
+  }
+});
+
 it('lets the list stop a machine that was lost in the middle of a job, while its project works with another one', async () => {
   const garage = new SimulatedMachine({ name: 'Garage', snCode: 'MARLO0002' });
   const cable = await new SerialSide(machine).plug();

@@ -47,6 +47,7 @@ export const orders: MachineOrders = {
   stop: COMMAND.stop,
   confirmed: OK,
   report: COMMAND.status,
+  facts: COMMAND.facts,
 };
 
 /** Speaks with a connected machine. Whatever it doesn't confirm has failed. */

@@ -23,6 +23,8 @@ export interface MachineOrders {
   report: string;
   /** Which machine it is, whatever way leads to it. */
   machine?: string;
+  /** Asks what the machine says of itself: JSON with its `snCode`, if it has one. Then `machine` ends on that. */
+  facts?: string;
 }
 
 /** Why a machine takes no new firmware now. */

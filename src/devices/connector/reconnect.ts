@@ -1,6 +1,9 @@
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
-import type { DeviceExtension } from '@/project/device-extension';
+import type { ConnectionWay, DeviceExtension, Values } from '@/project/device-extension';
+import { isIP } from '@/protocol/device-address';
+import { toFoundMachine } from '../connect/found-machine';
+import { discover } from '../discovery';
 import { showNetworkSetupHint } from '../guide/notices';
 import { waysTo, type ConnectOrigin, type connecting } from './connect-machine';
 import type { ConnectorState } from './connector-state';
@@ -20,6 +23,19 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
   let running: AbortController | undefined;
   let wake = (): void => {};
 
+  /**
+   * Tells where else machines of its model answer. The router may have given it another address in the middle of a job,
+   * and nobody could stop it from here.
+   */
+  const findElsewhere = ({ id }: DeviceExtension, ways: readonly ConnectionWay[], hear: (way: ConnectionWay) => void) =>
+    discover({
+      type: 'localNet',
+      receive(report) {
+        const { connectIdentity, extId, type } = toFoundMachine(report as Values);
+        if (extId === id && !ways.some(way => way.id === connectIdentity)) hear({ id: connectIdentity, type });
+      },
+    });
+
   async function tryToConnectExt(ext: DeviceExtension, from: string): Promise<void> {
     running?.abort();
     const own = (running = new AbortController());
@@ -30,6 +46,10 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
     // One that was plugged in a moment ago isn't among the used ones yet.
     const ways = known.length || !id || !type ? known : ext.getConnectList({ id, type });
     const { usedDevices, currentInstanceId, connectVisible, connectDeviceModalVisible, data } = state;
+    /** Nobody waits for the search: the machine may be back where it was. */
+    const elsewhere: ConnectionWay[] = [];
+    let isSearching = false;
+    const isSought = ext.hasUploadGcode && ext.isInProcessing && ways.some(way => isIP(way.id));
     const wasUsed = Object.values(usedDevices.value).some(({ snCode }) => snCode === ext.deviceInfo.snCode);
 
     const isOver = () =>
@@ -54,7 +74,8 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
         if (isOver()) return;
         tried = performance.now();
         try {
-          const back = await connectExtByList(ways, { extId, from: from as ConnectOrigin, instanceId });
+          const options = { extId, from: from as ConnectOrigin, instanceId };
+          const back = await connectExtByList([...elsewhere.splice(0), ...ways], options);
           // The user may have chosen another one meanwhile.
           if (currentInstanceId.value !== instanceId) return;
           const hint = (isLater: boolean) => !wasUsed && showNetworkSetupHint(back, isLater);
@@ -71,6 +92,13 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
           return;
         } catch (error) {
           logger.warn('=> reconnect', attempt, error);
+          if (!isSought || isSearching) continue;
+          isSearching = true;
+          const hear = (way: ConnectionWay) => {
+            elsewhere.push(way);
+            wake();
+          };
+          void findElsewhere(ext, ways, hear).then(() => (isSearching = false));
         }
       }
     } finally {

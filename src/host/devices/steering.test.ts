@@ -464,6 +464,30 @@ it.each([
   expect(openings).toBe(3);
 });
 
+it('keeps a Stop for the machine that was lost, though another one gets its address', async () => {
+  const [address, next] = ['127.0.0.5', '127.0.0.6'];
+  const [own, theirs] = ['MARLO1', 'MARLO2'].map(snCode => new SimulatedMachine({ speed: 0.01, snCode }));
+  const handedOver = { ...orders, machine: 'Marlo:MARLO1' };
+  const line = new Line(address, own);
+  lines = [line];
+  steering.entrust(address, handedOver);
+  line.begin('job');
+  await pass(1000);
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(address);
+  const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
+  await pass();
+  await stopping;
+
+  lines = [new Line(address, theirs), new Line(next, own)];
+  lines[0].begin('theirs');
+  await pass(20_000);
+  steering.entrust(address, { ...orders, machine: 'Marlo:MARLO2' });
+  steering.entrust(next, handedOver);
+  await pass();
+  expect(lines.map(({ state }) => state)).toEqual(['START_PROCESS', 'IDLE']);
+});
+
 it('ends framing though the connection is lost, and with it the page', async () => {
   const [line] = lines as [Line];
   const closed = new HeardViews();

@@ -51,8 +51,10 @@ export interface SteeringPorts {
 /** Steers machines without their pages: each order goes straight out, and what a page began for itself ends with it. */
 export class Steering {
   private readonly machines = new Map<string, SteeredMachine>();
-  /** Whose connection was lost. It may come back while Pause or Stop is still being said. */
-  private readonly away = new Map<string, SteeredMachine>();
+  /** Whose connection was lost. It may come back while Pause or Stop is still being said, and by another address. */
+  private readonly away = new Set<SteeredMachine>();
+  /** Where somebody answers again who has been asked for a name. */
+  private readonly asked = new Set<string>();
   /** Lost while they moved, as they were last heard, and looked for. */
   private readonly wanted = new Map<SteeredMachine, MachineReport>();
   /** The pages for which machines show the way round a job, also while one is lost or back by another way. */
@@ -68,9 +70,12 @@ export class Steering {
       known.orders = orders;
       return;
     }
-    const machine = this.away.get(connectIdentity) ?? this.create(connectIdentity, orders);
+    // Another machine may have got the address of one that was lost.
+    const isSame = ({ orders: { machine } }: SteeredMachine) =>
+      !machine || !orders.machine || machine === orders.machine;
+    const machine = this.lostAt(connectIdentity).find(isSame) ?? this.create(connectIdentity, orders);
     this.wanted.delete(machine);
-    if (this.away.delete(connectIdentity)) machine.comeBack(orders);
+    if (this.away.delete(machine)) machine.comeBack(orders);
     this.machines.set(connectIdentity, machine);
     void this.learn(machine);
   }
@@ -80,7 +85,11 @@ export class Steering {
     const machine: SteeredMachine = new SteeredMachine(
       connectIdentity,
       orders,
-      (cmd, timeout, args) => ports.ask(connectIdentity, cmd, machine.orders, timeout, args),
+      async (cmd, timeout, args) => {
+        const present = this.machines.get(connectIdentity);
+        if (present && present !== machine) throw new Error('Another machine answers there now.');
+        return ports.ask(connectIdentity, cmd, machine.orders, timeout, args);
+      },
       () => ports.fallSilent(connectIdentity),
     );
     return machine;
@@ -111,7 +120,7 @@ export class Steering {
 
   hear(connectIdentity: string, message: MachineMessage): void {
     // Something else may have been plugged in there, and has words of its own.
-    if (typeof message === 'string' && /^M\d/.test(message)) this.takeUp(connectIdentity);
+    if (typeof message === 'string' && /^M\d/.test(message)) void this.takeUp(connectIdentity);
     const machine = this.machines.get(connectIdentity);
     const before = machine?.last;
     // A report of rest may still be on its way when framing has been ordered.
@@ -122,7 +131,7 @@ export class Steering {
     if (before) this.endForgotten(before, report);
     if (before?.taskId !== report.taskId || hadJob !== machine.hasJob)
       this.ports.note(connectIdentity, machine.hasJob ? { orders: machine.orders, last: report } : undefined);
-    for (const lost of this.away.values()) machine.takeOver(lost);
+    for (const lost of this.away) machine.takeOver(lost);
     const page = this.framedFor.get(nameOf(machine));
     if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(nameOf(machine));
     // It was deaf or out of reach when its page went, and nobody else would tell it to end.
@@ -135,7 +144,7 @@ export class Steering {
     const machine = this.machines.get(connectIdentity);
     if (!machine) return;
     this.machines.delete(connectIdentity);
-    this.away.set(connectIdentity, machine);
+    this.away.add(machine);
     machine.lost();
     const { last, hasJob } = machine;
     if (!last || machine.rests) return;
@@ -166,8 +175,7 @@ export class Steering {
       const otherWays = [...this.waysTo(machine.orders.machine), ...(machine.hasJob ? this.find(last) : [])];
       if (otherWays.length > 0) continue;
       const isBack = await this.ports.reopen(machine.connectIdentity, machine.orders.machine).catch(() => undefined);
-      if (isBack) this.takeUp(machine.connectIdentity);
-      else if (isBack === false) strangers++;
+      if (isBack === false || (isBack && !(await this.takeUp(machine.connectIdentity)))) strangers++;
     }
     if (this.wanted.get(machine) === last) this.giveUp(machine.connectIdentity);
   }
@@ -201,7 +209,7 @@ export class Steering {
       throw errors[0];
     });
     // The lost way needn't say it any more, least of all when it is back.
-    for (const way of told) if (this.away.get(way.connectIdentity) === way) way.endOrders(name);
+    for (const way of told) if (this.away.has(way)) way.endOrders(name);
     return true;
   }
 
@@ -234,14 +242,47 @@ export class Steering {
       if (machine.hasJob || machine.last?.prints?.length) this.tell(machine);
   }
 
-  /** The page that connects it again may go before it has handed it over, and leave it at work. */
-  private takeUp(connectIdentity: string): void {
-    const orders = this.away.get(connectIdentity)?.orders;
-    if (orders) this.entrust(connectIdentity, orders);
+  private lostAt(connectIdentity: string): SteeredMachine[] {
+    return this.find({ connectIdentity }, false, this.away);
+  }
+
+  /**
+   * The page that connects it again may go before it has handed it over, and leave it at work. False when another machine
+   * has its place.
+   */
+  private async takeUp(connectIdentity: string): Promise<boolean> {
+    const [latest] = this.lostAt(connectIdentity);
+    if (!latest || this.machines.has(connectIdentity)) return true;
+    const { facts, machine } = latest.orders;
+    if (!facts || !machine) {
+      this.entrust(connectIdentity, latest.orders);
+      return true;
+    }
+    if (this.asked.has(connectIdentity)) return true;
+    this.asked.add(connectIdentity);
+    try {
+      const answer = await this.ports.ask(connectIdentity, facts, latest.orders, ANSWER_LIMIT);
+      // Whatever it says next, it is asked again.
+      if (typeof answer !== 'string') return true;
+      const { snCode } = JSON.parse(answer) as { snCode?: string };
+      const isIt = ({ orders }: SteeredMachine) => !snCode || orders.machine?.endsWith(`:${snCode}`);
+      const back = this.lostAt(connectIdentity).find(isIt);
+      // Its page may have been quicker.
+      if (back && !this.machines.has(connectIdentity)) this.entrust(connectIdentity, back.orders);
+      return back !== undefined || this.machines.has(connectIdentity);
+    } catch {
+      return true;
+    } finally {
+      this.asked.delete(connectIdentity);
+    }
   }
 
   /** A job may be reached by two ways: the one that was heard last comes first. */
-  private find(target: OrderTarget, mayWait = false, machines = this.machines): SteeredMachine[] {
+  private find(
+    target: OrderTarget,
+    mayWait = false,
+    machines: Pick<ReadonlySet<SteeredMachine>, 'values'> = this.machines,
+  ): SteeredMachine[] {
     const isMeant = (machine: SteeredMachine) =>
       'connectIdentity' in target
         ? machine.connectIdentity === target.connectIdentity
