@@ -25,6 +25,8 @@ export function rangesHave(ranges: number[], codePoint: number): boolean {
 /** Tables by platform and encoding, the best first: all of Unicode, then its first plane. */
 const UNICODE = ['3,10', '0,6', '0,4', '3,1', '0,3', '0,2', '0,1', '0,0'];
 
+const SYMBOLS = '3,0';
+
 /**
  * The characters that a font's table leads from, as ranges: to look up each of them in a large font takes longer than all
  * else. A few may have no glyph. Nothing for tables of rare kinds.
@@ -34,6 +36,8 @@ export function readCharacterTable(bytes: Uint8Array, offset: number): number[] 
   const tables = new Map<string, number>();
   for (let i = 0, at = 4; i < view.getUint16(2); i++, at += 8)
     tables.set(`${view.getUint16(at)},${view.getUint16(at + 2)}`, view.getUint32(at + 4));
+  // In a font of symbols, letters stand for what lies elsewhere.
+  if (tables.has(SYMBOLS)) return undefined;
   const start = tables.get(UNICODE.find(key => tables.has(key)) ?? '');
   if (start === undefined) return undefined;
   const ranges: number[] = [];

@@ -54,8 +54,9 @@ it('finds in a font of symbols what the letters stand for', async () => {
   const font = create(bytes) as any;
   const [first, last] = ['A', 'Z'].map(letter => 0xf000 + letter.codePointAt(0)!);
   const glyph: number = font.glyphForCodePoint('A'.codePointAt(0)).id;
-  // One table, for symbols, with one stretch of characters.
-  const table = [0, 1, 3, 0, 0, 12, 4, 32, 0, 4, 4, 1, 0, last, 0xffff, 0, first, 0xffff, glyph - first, 1, 0, 0];
+  // Two tables, the second for symbols, with the same stretch of characters.
+  // prettier-ignore
+  const table = [0, 2, 0, 3, 0, 20, 3, 0, 0, 20, 4, 32, 0, 4, 4, 1, 0, last, 0xffff, 0, first, 0xffff, glyph - first, 1, 0, 0];
   table.forEach((value, i) => bytes.writeUInt16BE(value & 0xffff, font.directory.tables.cmap.offset + 2 * i));
   const [face] = await readFontFile(bytes);
   const ranges = face.characterRanges();
