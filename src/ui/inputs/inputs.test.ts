@@ -30,6 +30,22 @@ describe('number field', () => {
     expect(changed.mock.calls[0]).toEqual([100, expect.objectContaining({ id: 'width' })]);
   });
 
+  it('leaves a value beyond its limits alone until another one is entered', async () => {
+    const { root, field, changed, updated } = await open({ value: 0.6, min: 1, max: 100, showButton: true });
+    field.focus();
+    await nextTick();
+    field.blur();
+    await nextTick();
+    expect([field.value, changed.mock.calls, updated.mock.calls]).toEqual(['0.6', [], []]);
+    vi.advanceTimersByTime(10);
+    await enter(field, '0.3');
+    expect(changed.mock.calls.at(-1)![0]).toBe(1);
+    updated.mockClear();
+    vi.advanceTimersByTime(10);
+    root.querySelectorAll<HTMLElement>('.n-button')[1].click();
+    expect(updated.mock.calls).toEqual([[1.6]]);
+  });
+
   it.each([
     [{ suffix: 'mm' }, '33 mm', 33],
     [{ suffix: 'mm' }, '1,5 IN', 38.1],
