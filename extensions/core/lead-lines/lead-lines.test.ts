@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { VectorPlugin } from '@/canvas/tools/vector/vector-plugin';
+import type { PointLike } from '@/geometry/point';
 import { ErrorCode, TangentLineType } from '@/protocol/lead-lines';
 import { linesOf } from './element-lines';
 import { isWithin, type Ring } from './lead-line';
@@ -153,6 +154,27 @@ describe('lead lines of a path with several outlines', () => {
     for (; steps; steps--) canvas.redo();
     expect(places(part)).toEqual([outer, end]);
     expect(canvas.exportCanvasJSON()).toEqual(stored);
+  });
+
+  it('go into a compound path with their parts, and out of it again', async () => {
+    const ids = [path, hole, last].map(draw);
+    canvas.updateInitLog();
+    await make([ids[0], ids[2]], TangentLineType.OUTSIDE);
+    const before = ids.flatMap(id => lines.drawnLines(id));
+    const compound = canvas.makeCompoundPath(ids)!;
+    const isSame = (drawn: PointLike[][]) =>
+      drawn.forEach((line, i) =>
+        line.forEach(({ x, y }, at) => {
+          expect(x).toBeCloseTo(before[i][at].x, 3);
+          expect(y).toBeCloseTo(before[i][at].y, 3);
+        }),
+      );
+    expect(lines.drawnLines(compound.id)).toHaveLength(2);
+    isSame(lines.drawnLines(compound.id));
+    canvas.updateSelectedByIds([compound.id]);
+    const parts = canvas.releaseCompoundPath();
+    expect(parts.map(part => linesOf(part).length)).toEqual([1, 0, 1]);
+    isSame(parts.flatMap(({ id }) => lines.drawnLines(id)));
   });
 
   it('follow an outline that is reshaped', async () => {

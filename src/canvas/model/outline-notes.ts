@@ -77,16 +77,47 @@ function followRings(before: readonly Measures[], after: readonly Measures[]): M
   return found;
 }
 
+const notesOf = (customData: CustomData) =>
+  Object.entries(customData ?? {}).filter((entry): entry is [string, OutlineNote[]] => isNotes(entry[1]));
+
+const renumber = (notes: readonly OutlineNote[], find: (ring: number) => number | undefined): OutlineNote[] =>
+  notes.flatMap(note => {
+    const ring = find(note.ring);
+    return ring === undefined ? [] : { ...deepCopy(note), ring };
+  });
+
 /** What is noted on an element whose path has changed: notes go with their outline, and end with it. */
 export function followOutlines(customData: CustomData, before: () => PathData, after: () => PathData): CustomData {
-  const noted = Object.entries(customData ?? {}).filter(([, value]) => isNotes(value));
+  const noted = notesOf(customData);
   if (!noted.length) return customData;
   const rings = followRings(ringsOf(before()), ringsOf(after()));
-  const moved = noted.map(([key, notes]) => [
-    key,
-    (notes as OutlineNote[]).flatMap(note =>
-      rings.has(note.ring) ? { ...deepCopy(note), ring: rings.get(note.ring)! } : [],
-    ),
-  ]);
+  const moved = noted.map(([key, notes]) => [key, renumber(notes, ring => rings.get(ring))]);
   return { ...customData, ...Object.fromEntries(moved) };
+}
+
+/** What is noted on a path that holds those of these elements, one behind the other. */
+export function joinNotes(elements: readonly { customData?: CustomData; toPathData(): PathData }[]): CustomData {
+  if (!elements.some(({ customData }) => notesOf(customData).length)) return undefined;
+  const joined: Record<string, OutlineNote[]> = {};
+  let before = 0;
+  for (const element of elements) {
+    const start = before;
+    for (const [key, notes] of notesOf(element.customData))
+      joined[key] = [...(joined[key] ?? []), ...renumber(notes, ring => start + ring)];
+    before += ringsOf(element.toPathData()).length;
+  }
+  return joined;
+}
+
+/** What is noted on each contour of a path, once it is an element of its own. */
+export function divideNotes(customData: CustomData, contours: readonly PathData[]): CustomData[] {
+  const noted = notesOf(customData);
+  if (!noted.length) return [];
+  let before = 0;
+  return contours.map(contour => {
+    const own = ringsOf(contour).length ? before++ : undefined;
+    return Object.fromEntries(
+      noted.map(([key, notes]) => [key, renumber(notes, ring => (ring === own ? 0 : undefined))]),
+    );
+  });
 }

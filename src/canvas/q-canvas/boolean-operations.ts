@@ -16,6 +16,7 @@ import {
 } from '../model/inherited-attributes';
 import { createDisplayByType } from '../model/kinds';
 import { formsOfLine } from '../model/text/letter-forms';
+import { divideNotes, joinNotes } from '../model/outline-notes';
 import type { TextElement } from '../model/text/text-element';
 import type { SceneNode } from '../scene';
 import type { ElementQuery } from './display-layer';
@@ -184,8 +185,10 @@ export class BooleanOperationsMixin {
     const [lowest] = sources;
     const highest = sources.at(-1)!;
     const { layerColor, layerTag } = lowest;
+    const customData = joinNotes(sources);
     const path = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
       ...json,
+      ...(customData && { customData: { ...json.customData, ...customData } }),
       ...clonePickDisplayStyle(lowest.displayStyle),
       type: DISPLAY_TYPE.PATH,
       dPath,
@@ -303,9 +306,15 @@ export const splitIntoSubPaths: Splitter = (element, attributes, frame) => {
     return parts;
   }
   const text = new PathData({ unArc: false }).addString((element as { dPath?: string }).dPath ?? '').toString();
-  return text.split(/(?=M)/).flatMap(dPath => {
+  const contours = text.split(/(?=M)/);
+  const notes = divideNotes(
+    element.customData,
+    contours.map(contour => new PathData().addString(contour)),
+  );
+  return contours.flatMap((dPath, index) => {
     const part = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
       ...attributes,
+      customData: notes[index],
       type: DISPLAY_TYPE.PATH,
       dPath,
     });
