@@ -86,11 +86,23 @@ const renumber = (notes: readonly OutlineNote[], find: (ring: number) => number 
     return ring === undefined ? [] : { ...deepCopy(note), ring };
   });
 
+/** An element as it was before its path was changed. Undo may bring outlines back that are gone by now. */
+export interface NotedPath {
+  customData: CustomData;
+  /** Only where something is noted. */
+  path?: PathData;
+}
+
+export const rememberNotes = (customData: CustomData, path: () => PathData): NotedPath => ({
+  customData,
+  ...(notesOf(customData).length && { path: path() }),
+});
+
 /** What is noted on an element whose path has changed: notes go with their outline, and end with it. */
-export function followOutlines(customData: CustomData, before: () => PathData, after: () => PathData): CustomData {
+export function followOutlines({ customData, path }: NotedPath, after: () => PathData): CustomData {
+  if (!path) return customData;
   const noted = notesOf(customData);
-  if (!noted.length) return customData;
-  const rings = followRings(ringsOf(before()), ringsOf(after()));
+  const rings = followRings(ringsOf(path), ringsOf(after()));
   const moved = noted.map(([key, notes]) => [key, renumber(notes, ring => rings.get(ring))]);
   return { ...customData, ...Object.fromEntries(moved) };
 }
@@ -110,11 +122,11 @@ export function joinNotes(elements: readonly { customData?: CustomData; toPathDa
 }
 
 /** What is noted on each contour of a path, once it is an element of its own. */
-export function divideNotes(customData: CustomData, contours: readonly PathData[]): CustomData[] {
+export function divideNotes(customData: CustomData, contours: () => readonly PathData[]): CustomData[] {
   const noted = notesOf(customData);
   if (!noted.length) return [];
   let before = 0;
-  return contours.map(contour => {
+  return contours().map(contour => {
     const own = ringsOf(contour).length ? before++ : undefined;
     return Object.fromEntries(
       noted.map(([key, notes]) => [key, renumber(notes, ring => (ring === own ? 0 : undefined))]),

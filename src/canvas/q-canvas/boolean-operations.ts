@@ -307,10 +307,7 @@ export const splitIntoSubPaths: Splitter = (element, attributes, frame) => {
   }
   const text = new PathData({ unArc: false }).addString((element as { dPath?: string }).dPath ?? '').toString();
   const contours = text.split(/(?=M)/);
-  const notes = divideNotes(
-    element.customData,
-    contours.map(contour => new PathData().addString(contour)),
-  );
+  const notes = divideNotes(element.customData, () => contours.map(contour => new PathData().addString(contour)));
   return contours.flatMap((dPath, index) => {
     const part = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
       ...attributes,

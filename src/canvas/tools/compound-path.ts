@@ -2,7 +2,6 @@ import EventEmitter from 'eventemitter3';
 import { omit, pick, throttle } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
-import type { PathData } from '@/geometry/path-data';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type {
   CanvasPlugin,
@@ -15,7 +14,7 @@ import type {
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE } from '../enums';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
-import { followOutlines } from '../model/outline-notes';
+import { followOutlines, rememberNotes, type NotedPath } from '../model/outline-notes';
 import type { PathElement } from '../model/path-element';
 import { reparentKeepingTransform } from '../model/placement';
 import { EditMode, type EditModeConstruction } from './modes/edit-mode';
@@ -34,6 +33,7 @@ export interface CompoundPathEditOptions {
   /** What a target that is gone was, and the ids that its contours had. */
   targetJSON?: ElementRecord;
   pathIds?: readonly string[];
+  noted?: NotedPath;
   willRecord?: boolean;
   isByHistory?: boolean;
   autoSelected?: boolean;
@@ -53,7 +53,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   #target: PathElement | undefined;
   #before = { zOrder: 0, visible: true };
   /** The path that was taken apart, and what a machine had noted on it. */
-  #found: { path: PathData; customData: PathElement['customData'] } | undefined;
+  #noted: NotedPath | undefined;
   readonly #contours = new Set<PathElement>();
   #detach: (() => void)[] = [];
   #points: number | undefined;
@@ -95,7 +95,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   // ---- beginning
 
   startEditModeAction(options: CompoundPathEditOptions = {}): void {
-    const { target: wanted, targetJSON, pathIds, willRecord = true, isByHistory = false } = options;
+    const { target: wanted, targetJSON, pathIds, noted, willRecord = true, isByHistory = false } = options;
     const found = typeof wanted === 'string' ? this.canvas.find<PathElement>(wanted) : wanted;
     const target = found ?? (targetJSON && this.#create(targetJSON));
     if (!isPath(target)) return;
@@ -108,7 +108,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     reparentKeepingTransform(target, displayLayer);
     this.#target = target;
     this.#before = pick(target, 'zOrder', 'visible');
-    this.#found = { path: target.toPathData(), customData: target.customData };
+    this.#noted = noted ?? rememberNotes(target.customData, () => target.toPathData());
     const contours = this.#split(target, pathIds);
     target.zOrder = -1;
     target.visible = target.visible && this.showFill;
@@ -192,12 +192,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
       .join('');
     if (dPath) target.parseJSON({ dPath });
     else target.updatePath({ dPath });
-    const { path, customData } = this.#found!;
-    target.customData = followOutlines(
-      customData,
-      () => path,
-      () => target.toPathData(),
-    );
+    target.customData = followOutlines(this.#noted!, () => target.toPathData());
   }
 
   /** The joined path as it is now: while its contours are edited, it isn't among the elements. */
@@ -273,7 +268,10 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     type: string,
     pathIds = this.paths.map(({ id }) => id),
   ): void {
-    const data = this.#stepData({ ...(command === 'END_EDIT' && { targetJSON: this.#withoutPath() }), pathIds });
+    const data = this.#stepData({
+      ...(command === 'END_EDIT' && { targetJSON: this.#withoutPath(), noted: this.#noted }),
+      pathIds,
+    });
     const options = { type, actionTag: this.generateRecordId() };
     this.canvas.record(objs, { cmd: COMPOUND_PATH_EDIT_COMMAND[command], data }, options);
   }

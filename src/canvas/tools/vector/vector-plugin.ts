@@ -29,7 +29,7 @@ import {
 } from '../../enums';
 import { getMatrixWithin } from '../../model/element-transform';
 import { pickAttributesBesideOutline } from '../../model/inherited-attributes';
-import { followOutlines } from '../../model/outline-notes';
+import { followOutlines, rememberNotes, type NotedPath } from '../../model/outline-notes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
 import { EditedPath, hasSameOutline, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
@@ -62,6 +62,7 @@ export interface VectorEditOptions extends ModeOptions {
   origin?: ElementRecord;
   /** What it was before the edit that undo leads back into. */
   original?: Original;
+  noted?: NotedPath;
   selectedIds?: readonly string[];
   activeNodeTags?: readonly string[];
   willRecord?: boolean;
@@ -88,6 +89,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   #found: ContourSnapshot | undefined;
   /** And before a path had taken its place: it comes back with its nodes. */
   #original: Original | undefined;
+  /** Its path, and what a machine had noted on that. */
+  #noted: NotedPath | undefined;
   /** The press that opened the edit reaches it, too. */
   #openedAt = -1;
 
@@ -112,6 +115,9 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const display = this.#findDisplay();
     this.#origin = display ? originOf(display) : options.origin;
     this.#original = options.original;
+    const pathOf = (element: SceneElement) =>
+      element.toPathData().clone().transform(getMatrixWithin(element, viewport));
+    this.#noted = options.noted ?? (display && rememberNotes(display.customData, () => pathOf(display)));
     if (options.contours) this.path.restore(options.contours);
     else if (options.pathPoints || display) this.#readPath(display);
     this.view = new PathView(
@@ -343,10 +349,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
 
   /** What an element's successor with another path keeps of it. */
   #originWith(edited: SceneElement, dPath: string): ElementRecord {
-    const origin = originOf(edited);
-    const before = () => edited.toPathData().clone().transform(getMatrixWithin(edited, this.viewport));
-    const customData = followOutlines(origin.customData, before, () => new PathData().addString(dPath));
-    return { ...origin, customData };
+    const customData = this.#noted && followOutlines(this.#noted, () => new PathData().addString(dPath));
+    return { ...originOf(edited), customData };
   }
 
   /** Nothing where nothing is left. */
@@ -410,6 +414,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       display: saved?.id ?? this.#origin?.id,
       origin: this.#origin,
       original: this.#original,
+      noted: this.#noted,
       activeNodeTags: selected,
       willRecord: false,
       isByHistory: true,
