@@ -54,6 +54,24 @@ it('places a pasted and a dropped picture in their true size, selected, each as 
   await maker.shows({ types: 'BITMAP' });
 });
 
+it('pastes as a drawing what another program has copied as one, with its picture', async () => {
+  await maker.project.evaluate(async () => {
+    const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="72" height="36"><rect width="72" height="36"/></svg>';
+    const pixels = new OffscreenCanvas(72, 36);
+    pixels.getContext('2d');
+    const forms = {
+      'image/svg+xml': new Blob([svg], { type: 'image/svg+xml' }),
+      'image/png': await pixels.convertToBlob(),
+    };
+    await navigator.clipboard.write([new ClipboardItem(forms)]);
+  });
+  await maker.keys('Control+v');
+  await maker.shows({ types: 'BITMAP RECT', selected: 1 });
+  expect(await selected()).toMatchObject([{ type: 'RECT', width: 25.4, height: 12.7 }]);
+  await maker.keys('Control+z');
+  await maker.shows({ types: 'BITMAP' });
+});
+
 it('places drawings in their true size, and names what could not be shown and what could not be read', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="10cm" height="5cm" viewBox="0 0 200 100">';
   writeFileSync(
