@@ -147,7 +147,8 @@ export class CanvasShotsMixin {
   ) {
     const { include, exclude, withStroke = true, targetSize } = options;
     await untilReady(this.getInteractiveElements());
-    const all = this.getInteractiveElements();
+    // Copies would show what is hidden.
+    const all = this.getInteractiveElements({ excludeHidden: true });
     const bounds = withStroke ? this.getStrokeBoundsOf(all) : this.getDisplaysBounds(all);
     const wanted = targetSize ? integerFitScale(bounds, targetSize) : (options.scaleNum ?? DEFAULT_SHOT_SCALE);
     if (include || exclude) {
