@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SimulatedMachine } from '../simulator/machine';
+import { COMMAND } from '../src/protocol/machine-commands';
 import { App, waitFor } from './app';
 import { addVariables } from './helpers/batch-wizard';
 import { listedJobs, pressInRow } from './helpers/job-list';
@@ -98,6 +99,42 @@ it('prints what was drawn since, though the last print is made once more', async
   expect(printer.job!.md5).not.toBe(before);
   printer.head.speed = 500;
   await becomes(first + 2, 'FINISH_PROCESS');
+});
+
+it('cancels no print that has begun since it was asked', async () => {
+  printer.head.speed = 0.2;
+  const first = printer.prints!.list.length;
+  await print();
+  await becomes(first, 'PRINTING');
+  await maker.press('Minimize');
+  await print();
+  await becomes(first + 1, 'WAIT_PRINT');
+  const bar = await app.view('common');
+  await maker.click('#taskListButton', bar);
+  // It shows what is printed, and nothing that is hidden.
+  const shape = () =>
+    bar.evaluate(() => {
+      const picture = document.querySelector<HTMLImageElement>('.task-item img');
+      return picture?.complete && picture.naturalWidth / picture.naturalHeight;
+    });
+  expect(await waitFor(shape, 'the picture in the list')).toBeCloseTo(250 / 200, 1);
+  await maker.click('.task-item', bar);
+  await maker.click('#process-cancel');
+  await maker.sees('Once you cancel the task');
+  // Somebody at another computer is quicker.
+  printer.answer(`${COMMAND.withdraw} "${printer.prints!.list[first].taskId}"`);
+  await becomes(first + 1, 'PRINTING');
+  await waitFor(
+    () => maker.project.evaluate(id => ext.deviceInfo.taskId === id, printer.work.status.taskId),
+    'the page that follows the next print',
+    PATIENCE,
+  );
+  await maker.press('Cancel task');
+  await new Promise(done => setTimeout(done, 2 * SOON));
+  expect(statusOf(first + 1)).toBe('PRINTING');
+  printer.head.speed = 500;
+  await becomes(first + 1, 'FINISH_PROCESS');
+  await maker.press('OK');
 });
 
 it('obeys the list at once while its project’s page is busy or has crashed, and ends only what is meant', async () => {

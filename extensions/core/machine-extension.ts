@@ -239,8 +239,8 @@ export class MachineExtension extends JobBuilder {
   override continueProcess(job = this.currentTask): Promise<void> {
     return this.steer('resume', job);
   }
-  override cancelProcessing(): Promise<void> {
-    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop', this.currentTask));
+  override cancelProcessing(job = this.currentTask): Promise<void> {
+    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop', job));
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {
