@@ -7,6 +7,7 @@ import { getMaskObject } from '@/canvas/model/masks';
 import type { ElementRecord } from '@/canvas/model/record';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import type { VectorPlugin } from '@/canvas/tools/vector/vector-plugin';
 import { transformRect } from '@/geometry/points-and-rects';
 import { Rectangle } from '@/geometry/rectangle';
 import { IndexedDBWrapper } from '@/platform/shared-database';
@@ -242,6 +243,33 @@ describe('undo in the middle of edits', () => {
     return done;
   }
 
+  it.each([
+    ['contours', 'COMPOUND_PATH_EDIT', ({ canvas }: EditorStore) => canvas!.getSelectionActiveTargets().slice(0, 1)],
+    ['nodes', 'VECTOR_EDITOR', undefined],
+  ])('brings %s back with what is noted on them, also after the edit has ended', async (_what, name, find) => {
+    editor = await inTime(openEditor);
+    const { canvas } = editor;
+    const history = useOperationStore();
+    const dPath = 'M0,0L30,0L30,20ZM40,0L60,0L60,20Z';
+    await inTime(() => canvas!.importDisplayJSON([{ ...LASTING, type: 'PATH', dPath, layerTag: '#00befe' }]));
+    const notes = () => canvas!.exportCanvasJSON()[0].customData as unknown;
+    const [target] = canvas!.getInteractiveElements();
+    canvas!.updateSubEditMode(name, { target, display: target.id });
+    const mode = canvas!.modeManager.curSubEditMode!;
+    if (find) mode.setSelected(find(editor));
+    else {
+      const { path, vectorOperator } = mode.curPlugin as VectorPlugin;
+      vectorOperator.select([...path.nodes()].slice(0, 3).map(({ value }) => value.id));
+    }
+    await inTime(() => mode.removeSelected());
+    await inTime(() => editor.exitCanvasAllEditing());
+    expect(notes()).toEqual({ leadLines: [] });
+    await inTime(() => history.undo());
+    await inTime(() => history.undo());
+    await inTime(() => editor.exitCanvasAllEditing());
+    expect(notes()).toMatchObject({ leadLines: [{ id: 'line' }] });
+  });
+
   it('leads back to every state and forth again, whichever edit is left and when', () =>
     inRandomRounds({ seed: 7, rounds: 25 }, async random => {
       // Spies remember whom they were called for: all pictures of all rounds.
@@ -263,8 +291,10 @@ describe('undo in the middle of edits', () => {
         if (hand.canvas.bitmapMaskEditing) return;
         const top = history.operationStack[history.stackPointer - 1];
         const now = contentOf(editor);
+        // What is noted on an outline goes with it, or ends.
+        const lasting = done.includes('remove contours') ? omit(LASTING, 'customData') : LASTING;
         for (const record of recordsOf(editor))
-          expect(record, done.join(', ')).toMatchObject(record.isCompoundPath ? LASTING : omit(LASTING, 'fillRule'));
+          expect(record, done.join(', ')).toMatchObject(record.isCompoundPath ? lasting : omit(lasting, 'fillRule'));
         if (states.has(top)) expect(now, done.join(', ')).toEqual(states.get(top));
         else states.set(top, now);
       };
