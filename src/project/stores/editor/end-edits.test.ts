@@ -11,6 +11,7 @@ import { delay } from '@/platform/async';
 import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
 import { openEditor, rectangle } from '../../testing/open-editor';
 import type { EditorStore } from '../editor-store';
+import { useImportStore } from '../import-store';
 import { ExtraApp, useExtraAppStore } from '../panel-stores';
 
 let editor: EditorStore;
@@ -79,4 +80,23 @@ it('has what an array is tried out with, and the array no more', async () => {
   expect(seen()).toEqual(['b']);
   await editor.endEdits();
   expect([seen(), canvas!.tempLayer.children, useExtraAppStore().activePanel]).toEqual([['a', 'b'], [], '']);
+});
+
+it('tears nobody out of a word whose file comes in', async () => {
+  draw(rectangle('name', { type: 'TEXT', text: 'HELLO', width: undefined, height: undefined }));
+  const file = new File([], 'line.svg');
+  const source = new DOMParser().parseFromString('<svg xmlns="http://www.w3.org/2000/svg"/>', 'image/svg+xml');
+  const drawing = { name: 'svg', data: { source: source.documentElement, width: 9, height: 9 } };
+  const press = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+  const arrival = useImportStore().openImage({ file, fileToResMap: new Map([[file, drawing]]) } as never);
+  void arrival.catch(() => {});
+  editor.canvas!.updateSubEditMode('TEXT_EDIT', { target: 'name' });
+  editor.subOpMode = 'TEXT_EDIT';
+  for (let key = 0; key < 5; key++) {
+    press();
+    await delay(100);
+    expect(editor.canvas!.subEditMode).toBe('TEXT_EDIT');
+  }
+  await arrival.catch(() => {});
+  expect(editor.canvas!.subEditMode ?? undefined).toBeUndefined();
 });

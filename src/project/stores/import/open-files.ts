@@ -1,8 +1,10 @@
+import { SUB_EDIT_MODE } from '@/canvas/enums';
 import { decodeAhead } from '@/canvas/model/bitmap/image-loading';
 import type { ElementRecord } from '@/canvas/model/record';
 import { bringIntoView } from '@/canvas/q-canvas/uncover';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { loadFileToEditorRes } from '@/io/import/load-file';
+import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { getImageFitSize } from '@/platform/settings';
 import { PROJECT_STATUS } from '@/project/editor-constants';
@@ -24,6 +26,18 @@ interface Place {
 
 const omittedOf = ({ data }: EditorResource) => (data && 'omitted' in data ? data.omitted : undefined);
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Milliseconds without a key, after which nobody is in the middle of a word. */
+const REST = 2000;
+let lastKey = -Infinity;
+globalThis.window?.addEventListener('keydown', () => (lastKey = performance.now()), { capture: true });
+
+const isWriting = (): boolean => useEditorState().subOpMode === SUB_EDIT_MODE.TEXT_EDIT;
+/** Files end what is being edited. Who is torn out of a word would go on with the keys of tools. */
+async function writingRests(): Promise<void> {
+  const left = () => (isWriting() ? lastKey + REST - performance.now() : 0);
+  while (left() > 0) await delay(left());
+}
 
 function currentCanvas() {
   const { canvas } = useEditorState();
@@ -98,6 +112,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   async function openImage(request: OpenImageOptions): Promise<ElementRecord[]> {
     const { file, parseColor, skipMaterialLoading = false } = request;
     const { signal } = reading;
+    const isIntoText = isWriting();
     if (!skipMaterialLoading) await toggleMaterialLoading(true);
     try {
       const resource = request.fileToResMap?.get(file) ?? (await loadFileToEditorRes(file));
@@ -107,6 +122,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       if ('source' in resource.data) void decodeAhead(resource.data.source);
       const fitToViewPort = await askToFit([resource], request.fitToViewPort);
       const options = { ...placing(request, signal), fitToViewPort };
+      if (!isIntoText) await writingRests();
       signal.throwIfAborted();
       const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor, signal }, options);
       show(added);
@@ -138,6 +154,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     if (!skipMaterialLoading) await toggleMaterialLoading(true);
     const names = requests.map(({ file }) => nameOf(file)).join(',');
     const { signal } = reading;
+    const isIntoText = isWriting();
     try {
       const { resList, fitToViewPort } = await solveImagesAndCheckSize(requests.map(({ file }) => file));
       const readable = requests.flatMap((request, i) => (resList[i].data ? { request, resource: resList[i] } : []));
@@ -145,6 +162,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       if (!readable.length) throw new Error('nothing could be read');
       if (refused.length) fail(refused, 'no supported file');
       const place = nextPlace();
+      if (!isIntoText) await writingRests();
       signal.throwIfAborted();
       const records = await currentCanvas().replaceDisplayWithNewRes({
         originIds: [],
