@@ -15,6 +15,7 @@ import { takeSettings } from '@/project/open/load-machine';
 import { rectangle } from '@/project/testing/open-editor';
 import { walkHistory } from '@/project/testing/walk-history';
 import { valuesInForce } from '@/protocol/element-parameters';
+import { PROCESSING_TYPE } from '@/protocol/processing';
 import { inRandomRounds, limitOf, type Random } from '../../tests/helpers/random';
 import { MACHINES, openProjectWithMachines, settle } from './testing/project-with-machines';
 
@@ -182,3 +183,37 @@ it(
     }),
   limitOf(120_000),
 );
+
+it('cuts parts out as before when they are made of something else', async () => {
+  const project = await openProjectWithMachines();
+  const { editor, forms, materials } = project;
+  editor.canvas!.importDisplayJSON([rectangle('part')], { createNewID: false });
+  editor.canvas!.selectSpecDisplays(['part']);
+  await settle();
+  const holding = { enableKerf: true, kerfDistance: 0.2, enableBreakPoint: true, breakPointCount: 7 };
+  forms.elementDataHandler('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
+  for (const [name, value] of Object.entries(holding)) forms.elementDataHandler(name, value);
+  const speeds = new Set<unknown>();
+  const check = async () => {
+    await settle();
+    for (const values of burning(project)) expect(values).toMatchObject(holding);
+    speeds.add(burning(project).at(-1)!.speed);
+  };
+  for (const { id } of materials.materialList.slice(0, 8)) {
+    materials.updateMaterial(id);
+    await check();
+    await saveAndOpen(project);
+    await check();
+  }
+  const data = editor.canvas!.exportSelectedJSON({ texture: true })!;
+  QCanvasManager.clipboardData = { canvasId: editor.currentId, data };
+  editor.editorAddCanvas();
+  await settle();
+  materials.updateMaterial(materials.materialList[2].id);
+  await settle();
+  editor.canvas!.importCopyPasteData(cloneDeep(data), {});
+  await check();
+  expect(burning(project)).toHaveLength(2);
+  expect(speeds.size).toBeGreaterThan(1);
+  project.close();
+});

@@ -79,6 +79,23 @@ export const BRUSH_PARAM_KEYS: readonly string[] = [
   'pressWidth',
 ];
 
+/** How a part is cut out is up to the user, whatever it is made of. A row may say it all the same. */
+const CUTTING_OUT_KEYS: readonly string[] = [
+  'enableKerf',
+  'kerfDistance',
+  'common_edge',
+  'enableBreakPoint',
+  'breakPointMode',
+  'breakPointCount',
+  'breakPointDistance',
+  'breakPointSize',
+  'breakPointPower',
+];
+
+/** Of an element's values, those that stay with another material. */
+export const pickCuttingOut = (values: Record<string, unknown> = {}): Record<string, unknown> =>
+  Object.fromEntries(CUTTING_OUT_KEYS.flatMap(name => (name in values ? [[name, values[name]]] : [])));
+
 const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: keyof CodedName }> = {
   processingLightSource: { from: 'laserSource', kind: 'text', part: 'code' },
   density: { from: 'density', kind: 'number', part: 'name' },
@@ -107,6 +124,7 @@ export function convertMaterialRow(
   const parameters: Record<string, unknown> = {};
   for (const [name, fallback] of Object.entries(template)) {
     if (BRUSH_PARAM_KEYS.includes(name)) continue;
+    if (CUTTING_OUT_KEYS.includes(name) && row[name] === undefined) continue;
     parameters[name] =
       name === 'powerMinMaxRange'
         ? [Number(row.minPower) > 0 ? row.minPower : 1, row.power || template.power]

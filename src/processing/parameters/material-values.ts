@@ -2,6 +2,7 @@ import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, USER_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
+import { pickCuttingOut } from '@/platform/materials';
 import { transformMaterialData, type MaterialParameters } from '@/platform/transform-material-data';
 import {
   DATA_SOURCE_EVENTS,
@@ -69,7 +70,7 @@ export abstract class MaterialValues extends ElementValues {
     if (Object.keys(fields).length > 0) {
       record.materialType = MaterialType.OFFICIAL;
       record.planType = planType;
-      record.parameter.official = fields;
+      record.parameter.official = { ...pickCuttingOut(activeBlockOf(record)), ...fields };
       return;
     }
     record.parameter.customize = { ...deepCopy(activeBlockOf(record)), [key]: tool };
@@ -226,7 +227,11 @@ export abstract class MaterialValues extends ElementValues {
         for (const [type, record] of Object.entries(element.data)) {
           const { fields } = this.recommend(material, type, record, { mode });
           if (Object.keys(fields).length > 0)
-            record.parameter.official = { ...deepCopy(this.getDefaultElementValues()[type] ?? {}), ...fields };
+            record.parameter.official = {
+              ...deepCopy(this.getDefaultElementValues()[type] ?? {}),
+              ...pickCuttingOut(record.parameter.official),
+              ...fields,
+            };
           // A project whose material isn't known here keeps the values that it was saved with.
           else if (material || !record.parameter.official) dropOfficial(record);
         }

@@ -2,6 +2,7 @@ import { isEqual, pickBy } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
+import { pickCuttingOut } from '@/platform/materials';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import type { MaterialParameters } from '@/platform/transform-material-data';
@@ -315,9 +316,10 @@ export class ProcessingDataSource extends MaterialValues {
     const defaults = this.getDefaultElementValues();
     for (const [type, part] of Object.entries(record.data)) {
       const row = material ? rows?.[type]?.[0] : undefined;
-      const block = row
-        ? { ...deepCopy(defaults[type] ?? {}), ...pickKnown(row, defaults[type]) }
-        : deepCopy(material ? (defaults[type] ?? {}) : activeBlockOf(part));
+      const own = activeBlockOf(part);
+      const block = material
+        ? { ...deepCopy(defaults[type] ?? {}), ...pickCuttingOut(own), ...pickKnown(row, defaults[type]) }
+        : deepCopy(own);
       part.materialType = row ? (isOfficial ? MaterialType.OFFICIAL : row.id) || MaterialType.CUSTOMIZE : 'customize';
       if (row) part.planType = row.planType;
       part.parameter[part.materialType === MaterialType.OFFICIAL ? 'official' : 'customize'] = block;
