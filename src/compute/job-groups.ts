@@ -3,22 +3,29 @@ import { FILL_PLANNING } from '@/protocol/processing';
 
 export const isVector = ({ type }: JobElement) => type === 'Vector';
 
+/** All the way through, so that something may fall out. */
+export const isCut = ({ kerf }: JobElement) => kerf !== undefined;
+
+const turnOf = (element: JobElement) => (isCut(element) ? 2 : isVector(element) ? 1 : 0);
+
 /** By layers. Within one, cutting comes last, since a part that is cut free moves. */
 export const inOrder = (elements: JobElement[]): JobElement[] =>
-  [...elements].sort((a, b) => a.layer_id - b.layer_id || Number(isVector(a)) - Number(isVector(b)));
+  [...elements].sort((a, b) => a.layer_id - b.layer_id || turnOf(a) - turnOf(b));
+
+/** Equal for elements that differ in their drawing alone. */
+export const kindOf = ({ filename, leadIns, blockConfig, ...settings }: JobElement): string =>
+  JSON.stringify([settings, { ...blockConfig, displayId: undefined }]);
 
 /** Names what an element can be drawn together with; nothing for one that stays alone. */
 const companyOf = (element: JobElement): string | undefined => {
-  const { layer_id, head, type, filename, blockConfig, ...settings } = element;
-  if (isVector(element)) return JSON.stringify([layer_id, !!head]);
-  const isAlone = type !== 'Fill' || !settings.fillPlanning || settings.fillPlanning === FILL_PLANNING.DEFAULT;
-  // Every element has a name of its own.
-  return isAlone ? undefined : JSON.stringify([layer_id, head, settings, { ...blockConfig, displayId: undefined }]);
+  if (isVector(element)) return JSON.stringify([element.layer_id, !!element.head, isCut(element)]);
+  const isAlone = element.type !== 'Fill' || !element.fillPlanning || element.fillPlanning === FILL_PLANNING.DEFAULT;
+  return isAlone ? undefined : kindOf(element);
 };
 
 /**
- * What is drawn as one, in the order of the job. All outlines of a layer belong together, whatever their settings, so
- * that inner ones can come first.
+ * What is drawn as one, in the order of the job. All that is cut in a layer belongs together, whatever its settings, so
+ * that inner outlines can come first.
  */
 export const groupElements = (elements: JobElement[], { fillPlanning }: ScanSettings = {}): JobElement[][] => {
   const groups: JobElement[][] = [];

@@ -165,6 +165,30 @@ describe('outlines', () => {
     expect(depths).toEqual([...depths].sort());
   });
 
+  it('gives a part that is drawn line by line its size, and holds it, like one that is drawn as a whole', async () => {
+    const cut = { kerf: 0.2, enableBreakPoint: true, breakPointCount: 4, breakPointSize: 1, breakPointPower: 0 };
+    const lines = sides(10, 10, 50, 0.08).split('/>').filter(Boolean);
+    const elements = lines.map((side, index) => {
+      writeFileSync(join(folder, `${index}.svg`), svg(`${side}/>`));
+      return { ...cut, filename: `${index}.svg`, blockConfig: { displayId: `side ${index}` } };
+    });
+    const moves = follow((await run(elements)).lines);
+    const [across, down] = [moves.map(({ x }) => x), moves.map(({ y }) => y)];
+    const bounds = [Math.min(...across), Math.min(...down), Math.max(...across), Math.max(...down)];
+    for (const [at, side] of [9.9, 9.9, 60.1, 60.1].entries()) expect(bounds[at]).toBeCloseTo(side, 1);
+    expect(moves.filter(({ g, s }) => g === 1 && s === 0)).toHaveLength(4);
+  });
+
+  it('scores all of a layer before anything is cut out', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 20)}"/><path d="${square(40, 0, 20)}"/>`));
+    writeFileSync(join(folder, 'b.svg'), svg(`<path d="${square(-5, -5, 70)}"/>`));
+    const { lines } = await run([
+      { kerf: 0, power: 100 },
+      { filename: 'b.svg', power: 20 },
+    ]);
+    expect(lines.join().match(/S[1-9]\d+/g)).toEqual(['S200', 'S1000', 'S1000']);
+  });
+
   it('keeps to the order of the drawing when told, but for what lies inside', async () => {
     const places = [90, 10, 50].map(x => `<path d="${square(x, 0, 5)}"/>`).join('');
     writeFileSync(join(folder, 'a.svg'), svg(`${places}<path d="${square(8, 0, 9)}"/><path d="${square(12, 2, 1)}"/>`));

@@ -15,7 +15,8 @@ import { addLeadIns } from './geometry/lead-ins';
 import { orderContours } from './geometry/order-contours';
 import { readSvg, type SvgShape } from './geometry/read-svg';
 import { divide } from './geometry/stretches';
-import { groupElements, isVector } from './job-groups';
+import { joinOutlines } from './geometry/whole-outlines';
+import { groupElements, isCut, isVector, kindOf } from './job-groups';
 import { JobMeasure } from './measure/job-measure';
 import { engravePicture } from './raster/engrave-picture';
 import { isUpwards, linesPerMillimetre, pictureOf, scanPitch, scanWay } from './raster/picture-of-job';
@@ -27,8 +28,8 @@ export class JobWriter {
   private readonly params: NonNullable<JobManifest['params']>;
   private block: Record<string, unknown> = {};
   private head?: string;
-  /** Outlines that make up for the width of their cut. */
-  private readonly widened = new Map<JobElement, Contour[]>();
+  /** Whole outlines of what is cut through, which make up for the width of their cut. */
+  private readonly cuts = new Map<JobElement, Contour[]>();
 
   constructor(
     output: TextOutput,
@@ -50,7 +51,7 @@ export class JobWriter {
     writer.stand(params.height);
     writer.insert(manifest.head);
     const groups = groupElements(manifest.elements, params);
-    await this.widenCuts(groups);
+    await this.readCuts(groups);
     for (const group of groups) {
       if (isVector(group[0])) await this.drawOutlines(group);
       else if (group[0].type === 'Fill') await this.drawAreas(group);
@@ -76,27 +77,26 @@ export class JobWriter {
   }
 
   /** Looks at the job as a whole: a hole may be drawn as an element of its own, with settings and a layer of its own. */
-  private async widenCuts(groups: JobElement[][]): Promise<void> {
+  private async readCuts(groups: JobElement[][]): Promise<void> {
     const cut = groups.flatMap(group =>
-      group
-        .filter(element => isVector(element) && element.kerf !== undefined)
-        .map(element => ({ element, company: element.common_edge ? group : undefined })),
+      group.filter(isCut).map(element => ({ element, company: element.common_edge ? group : undefined })),
     );
-    if (!cut.some(({ element }) => element.kerf)) return;
     const read = async ({ element, company }: (typeof cut)[number]) =>
       (await this.readShapes(element)).flatMap(({ contours, evenOdd }) =>
         contours.map(contour => ({ contour, evenOdd, element, company, kerf: element.kerf! })),
       );
-    const outlines = (await Promise.all(cut.map(read))).flat();
+    const kinds = new Map(cut.map(({ element }) => [element, kindOf(element)]));
+    const drawn = (await Promise.all(cut.map(read))).flat();
+    const outlines = joinOutlines(drawn, ({ element }) => kinds.get(element)!);
     const moved = await widenOutlines(outlines);
-    for (const { element } of cut) this.widened.set(element, []);
-    outlines.forEach(({ element }, at) => this.widened.get(element)!.push(...moved[at]));
+    for (const { element } of cut) this.cuts.set(element, []);
+    outlines.forEach(({ element }, at) => this.cuts.get(element)!.push(...moved[at]));
   }
 
   private async drawOutlines(group: JobElement[]): Promise<void> {
     const { writer, params } = this;
     const readOutlines = async (element: JobElement) => {
-      const contours = this.widened.get(element) ?? (await this.readContours(element));
+      const contours = this.cuts.get(element) ?? (await this.readContours(element));
       return addLeadIns(contours, this.placed(element.leadIns)).map(contour => ({ ...contour, element }));
     };
     const outlines = (await Promise.all(group.map(readOutlines))).flat();

@@ -25,7 +25,7 @@ export const boxOf = ({ points }: Contour, index: number): Box => {
 const SLICES = 256;
 
 /** Tests points against a polygon; its edges are sorted by height first, since many are asked about. */
-const insideTest = ({ points }: Contour): ((x: number, y: number) => boolean) => {
+export const insideTest = ({ points }: Contour): ((x: number, y: number) => boolean) => {
   const { minY, maxY } = boxOf({ points, closed: true }, 0);
   const slices: number[][] = Array.from({ length: points.length > 64 ? SLICES : 1 }, () => []);
   const sliceOf = (y: number) =>

@@ -11,7 +11,7 @@ export interface Enclosure {
 }
 
 /** Ends of lines meet when they are no further apart, in millimetres. */
-const GAP = 0.1;
+export const GAP = 0.1;
 /** A drawing of more lines that hang together is a hatching, no outline of a part, and would take long to look through. */
 const MOST_LINES = 10_000;
 

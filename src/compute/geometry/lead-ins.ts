@@ -1,4 +1,5 @@
 import type { Contour } from './flatten-path';
+import { reversed } from './stretches';
 
 /** An outline that is cut from a given place, and the way that the beam takes to it. */
 export interface LedContour extends Contour {
@@ -34,12 +35,6 @@ function nearestPlace(contours: readonly Contour[], x: number, y: number): Place
   });
   return best;
 }
-
-const reversed = (points: readonly number[]): number[] => {
-  const turned: number[] = [];
-  for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at], points[at + 1]);
-  return turned;
-};
 
 /** Begins at a place on a piece, and goes on in the direction that the lead-in comes from. */
 function begin({ points }: Contour, { index, x, y }: Place, leadIn: readonly number[]): Contour {

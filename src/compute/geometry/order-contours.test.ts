@@ -32,3 +32,17 @@ it.each([true, false])(
     expect(names.indexOf('hole')).toBeLessThan(names.lastIndexOf('frame'));
   },
 );
+
+it.each([
+  ['a slit from the edge', line('inner', -0.001, 50, 30, 50)],
+  ['a slit that is drawn longer than it will be', line('inner', 50, 20, 50, 130)],
+  ['a line from edge to edge', line('inner', -20, 40, 120, 60)],
+  ['a notch', box('inner', 80, 80, 40)],
+])('cuts %s before the part falls out', async (_, inner) => {
+  const beside = [box('beside', 100, 0, 100), line('beside', -50, 0, 100, 0), box('beside', 0, -10, 10)];
+  const names = (await orderContours([box('part', 0, 0, 100), inner, ...beside])).map(({ name }) => name);
+  expect(names).toHaveLength(5);
+  expect(names.indexOf('inner')).toBeLessThan(names.indexOf('part'));
+  // What only touches the part may come whenever it lies on the way.
+  expect(names[0]).toBe('beside');
+});

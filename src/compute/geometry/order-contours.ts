@@ -1,6 +1,8 @@
+import { findCrossings } from './crossings';
 import { findEnclosures, type Enclosure } from './enclosures';
 import { EntryGrid, type Entry } from './entry-grid';
 import type { LedContour } from './lead-ins';
+import { reversed } from './stretches';
 
 /** So many places on a closed contour are offered as its beginning. */
 const ENTRIES = 16;
@@ -21,9 +23,7 @@ const startNear = <T extends LedContour>(contour: T, x: number, y: number): T =>
   const distance = (at: number) => (points[at] - x) ** 2 + (points[at + 1] - y) ** 2;
   if (!closed) {
     if (distance(0) <= distance(points.length - 2)) return contour;
-    const turned: number[] = [];
-    for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at], points[at + 1]);
-    return { ...contour, points: turned };
+    return { ...contour, points: reversed(points) };
   }
   let best = 0;
   for (let at = 2; at < points.length; at += 2) if (distance(at) < distance(best)) best = at;
@@ -39,8 +39,8 @@ export interface OrderOptions {
 }
 
 /**
- * The order in which to cut: always to the nearest contour, but what lies inside an outline comes before it, since a
- * part that is cut free moves.
+ * The order in which to cut: always to the nearest contour, but what lies inside an outline, or begins there, comes
+ * before it, since a part that is cut free moves.
  */
 export const orderContours = async <T extends LedContour>(contours: T[], options: OrderOptions = {}): Promise<T[]> => {
   if (contours.length === 0) return [];
@@ -53,7 +53,7 @@ export const orderContours = async <T extends LedContour>(contours: T[], options
     [head.x, head.y] = [contour.points[end], contour.points[end + 1]];
     ordered.push(contour);
   };
-  const enclosures = await findEnclosures(contours);
+  const enclosures = [...(await findEnclosures(contours)), ...findCrossings(contours)];
   if (isAsDrawn) cutAsDrawn(contours.length, enclosures, cut);
   else cutNearest(contours, enclosures, head, cut);
   return ordered;

@@ -20,7 +20,14 @@ export interface Track {
 /** The line along a contour, back to its beginning if it is closed. */
 export const lineOf = ({ points, closed }: Contour): number[] => (closed ? [...points, points[0], points[1]] : points);
 
-export const lengthOf = (line: number[]): number => {
+/** The same points from the other end. */
+export const reversed = (points: readonly number[]): number[] => {
+  const turned: number[] = [];
+  for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at], points[at + 1]);
+  return turned;
+};
+
+export const lengthOf = (line: readonly number[]): number => {
   let length = 0;
   for (let at = 2; at < line.length; at += 2) {
     length += Math.hypot(line[at] - line[at - 2], line[at + 1] - line[at - 1]);

@@ -1,19 +1,12 @@
 import { PathData } from '@/geometry/path-data';
 import type { PathCommand } from '@/geometry/path-command';
+import { joinEnds } from '@/geometry/join-ends';
 
 interface Line {
   /** Of the first command, so that the drawing keeps its order. */
   order: number;
   style: string;
   commands: PathCommand[];
-}
-
-/** One end of a line. */
-interface End {
-  line: Line;
-  isStart: boolean;
-  x: number;
-  y: number;
 }
 
 const PATH = /<path style="([^"]*)" d="([^"]*)"\/>/g;
@@ -37,89 +30,22 @@ function reverse(commands: readonly PathCommand[]): PathCommand[] {
   return result;
 }
 
-/** Finds the ends that lie within a distance of a place, by the squares of a grid. */
-class EndIndex {
-  readonly #cells = new Map<string, End[]>();
-
-  constructor(readonly distance: number) {}
-
-  #cell(x: number, y: number): [number, number] {
-    return [Math.floor(x / this.distance), Math.floor(y / this.distance)];
-  }
-
-  add(end: End): void {
-    const key = this.#cell(end.x, end.y).join();
-    const cell = this.#cells.get(key);
-    if (cell) cell.push(end);
-    else this.#cells.set(key, [end]);
-  }
-
-  near({ x, y }: End): End[] {
-    const [column, row] = this.#cell(x, y);
-    const found: End[] = [];
-    // Far out, numbers are so coarse that one more is the same.
-    for (const i of new Set([column - 1, column, column + 1]))
-      for (const j of new Set([row - 1, row, row + 1]))
-        for (const end of this.#cells.get(`${i},${j}`) ?? [])
-          if (Math.hypot(end.x - x, end.y - y) <= this.distance) found.push(end);
-    return found;
-  }
-}
-
 /** Joins lines of one style at every place where exactly two ends meet, and closes those that return to their start. */
-function joinLines(lines: readonly Line[], precision: number): Line[] {
-  const index = new EndIndex(precision);
-  const ends = lines.map(line => {
-    const [[sx, sy], [ex, ey]] = [startOf(line), endOf(line)];
-    const both: [End, End] = [
-      { line, isStart: true, x: sx, y: sy },
-      { line, isStart: false, x: ex, y: ey },
-    ];
-    both.forEach(end => index.add(end));
-    return both;
-  });
-  const endsOf = new Map(lines.map((line, i) => [line, ends[i]]));
-  const partner = (end: End): End | undefined => {
-    const met = index.near(end);
-    return met.length === 2 ? met.find(other => other !== end) : undefined;
-  };
-
-  const used = new Set<Line>();
-  const result: Line[] = [];
-  /** Follows the lines from one end; answers the pieces in the order in which they are met. */
-  const follow = (from: End): { pieces: PathCommand[][]; isClosed: boolean; order: number } => {
-    const pieces: PathCommand[][] = [];
-    let order = Infinity;
-    let end = from;
-    for (;;) {
-      const next = partner(end);
-      if (!next) return { pieces, isClosed: false, order };
-      if (used.has(next.line)) return { pieces, isClosed: next.line === from.line && next !== from, order };
-      used.add(next.line);
-      order = Math.min(order, next.line.order);
-      pieces.push(next.isStart ? next.line.commands : reverse(next.line.commands));
-      end = endsOf.get(next.line)![next.isStart ? 1 : 0];
-    }
-  };
-
-  for (const line of lines) {
-    if (used.has(line)) continue;
-    used.add(line);
-    const [start, end] = endsOf.get(line)!;
-    const forth = follow(end);
-    const back = forth.isClosed ? { pieces: [], order: Infinity } : follow(start);
-    const pieces = [...back.pieces.reverse().map(reverse), line.commands, ...forth.pieces];
+const joinLines = (lines: readonly Line[], precision: number): Line[] =>
+  joinEnds(
+    lines.map(line => [...startOf(line), ...endOf(line)] as const),
+    precision,
+  ).map(({ lines: chain, isClosed }) => {
+    const pieces = chain.map(({ at, isReversed }) => (isReversed ? reverse(lines[at].commands) : lines[at].commands));
     const commands = pieces.flatMap((piece, i) => (i ? piece.slice(1) : piece));
-    const isClosed = forth.isClosed || (pieces.length === 1 && partner(start) === end && commands.length > 2);
     if (isClosed) {
       const last = commands.at(-1)!;
       const values = [...last.values.slice(0, -2), ...commands[0].values.slice(-2)];
       commands.splice(-1, 1, { ...last, values }, { type: 'Z', values: [] });
     }
-    result.push({ ...line, order: Math.min(line.order, forth.order, back.order), commands });
-  }
-  return result;
-}
+    const order = Math.min(...chain.map(({ at }) => lines[at].order));
+    return { ...lines[chain[0].at], order, commands };
+  });
 
 /** Prepares converted drawings for cutting: what was drawn as single lines becomes one shape. */
 export class PreProcessPath {
