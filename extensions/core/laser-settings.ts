@@ -1,5 +1,5 @@
 import type { ProcessingTypeDescriptor } from '@/project/device-extension';
-import type { LaserValues } from '@/protocol/element-parameters';
+import { CUTTING_OUT, type LaserValues } from '@/protocol/element-parameters';
 import type { HoldingPoints } from '@/protocol/job-manifest';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import type { ElementField, Field } from './model';
@@ -91,21 +91,7 @@ const head: ElementField[] = ['processIgnore', 'processingType', 'materialType']
 export const laserFields: Record<keyof typeof laserTypes, ElementField[]> = {
   [VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat'],
   [FILL_VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat', 'density', 'bitmapScanMode'],
-  [VECTOR_CUTTING]: [
-    ...head,
-    'power',
-    'speed',
-    'repeat',
-    'enableKerf',
-    'kerfDistance',
-    'common_edge',
-    'enableBreakPoint',
-    'breakPointMode',
-    'breakPointCount',
-    'breakPointDistance',
-    'breakPointSize',
-    'breakPointPower',
-  ],
+  [VECTOR_CUTTING]: [...head, 'power', 'speed', 'repeat', ...CUTTING_OUT],
   [BITMAP_ENGRAVING]: [...head, 'power', 'powerRange', 'speed', 'repeat', 'density', 'bitmapMode', 'bitmapScanMode'],
   [RELIEF]: [...head, 'power', 'speed', 'repeat', 'density'],
 };

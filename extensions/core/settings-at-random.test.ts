@@ -197,7 +197,7 @@ it('cuts parts out as before when they are made of something else', async () => 
   const check = async () => {
     await settle();
     for (const values of burning(project)) expect(values).toMatchObject(holding);
-    speeds.add(burning(project).at(-1)!.speed);
+    speeds.add(valuesInForce(elementsOf(project)[0].record).speed);
   };
   for (const { id } of materials.materialList.slice(0, 8)) {
     materials.updateMaterial(id);

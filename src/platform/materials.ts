@@ -1,3 +1,4 @@
+import { CUTTING_OUT } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, type CodedName, type Material, type MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE } from '@/protocol/processing';
 
@@ -79,22 +80,11 @@ export const BRUSH_PARAM_KEYS: readonly string[] = [
   'pressWidth',
 ];
 
-/** How a part is cut out is up to the user, whatever it is made of. A row may say it all the same. */
-const CUTTING_OUT_KEYS: readonly string[] = [
-  'enableKerf',
-  'kerfDistance',
-  'common_edge',
-  'enableBreakPoint',
-  'breakPointMode',
-  'breakPointCount',
-  'breakPointDistance',
-  'breakPointSize',
-  'breakPointPower',
-];
+const isCuttingOut = (name: string) => (CUTTING_OUT as readonly string[]).includes(name);
 
 /** Of an element's values, those that stay with another material. */
 export const pickCuttingOut = (values: Record<string, unknown> = {}): Record<string, unknown> =>
-  Object.fromEntries(CUTTING_OUT_KEYS.flatMap(name => (name in values ? [[name, values[name]]] : [])));
+  Object.fromEntries(CUTTING_OUT.flatMap(name => (name in values ? [[name, values[name]]] : [])));
 
 const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: keyof CodedName }> = {
   processingLightSource: { from: 'laserSource', kind: 'text', part: 'code' },
@@ -124,7 +114,7 @@ export function convertMaterialRow(
   const parameters: Record<string, unknown> = {};
   for (const [name, fallback] of Object.entries(template)) {
     if (BRUSH_PARAM_KEYS.includes(name)) continue;
-    if (CUTTING_OUT_KEYS.includes(name) && row[name] === undefined) continue;
+    if (isCuttingOut(name) && row[name] === undefined) continue;
     parameters[name] =
       name === 'powerMinMaxRange'
         ? [Number(row.minPower) > 0 ? row.minPower : 1, row.power || template.power]
