@@ -173,8 +173,10 @@ describe('copy and paste', () => {
     ['text/plain text/html image/png', 'text/plain text/html'],
     ['image/png image/svg+xml', 'image/svg+xml'],
     ['text/html image/png', 'text/html image/png'],
-  ])('takes one thing in one form: of %s, %s', async (offered, taken) => {
-    clipboard = [new Item(Object.fromEntries(offered.split(' ').map(type => [type, new Blob(['x'], { type })])))];
+    ['text/plain text/html image/png', 'text/html image/png', 'https://x.example/cat.jpg'],
+    ['text/plain text/html image/png', 'text/plain text/html', 'https://x.example <table>'],
+  ])('takes one thing in one form: of %s, %s', async (offered, taken, content = 'x') => {
+    clipboard = [new Item(Object.fromEntries(offered.split(' ').map(type => [type, new Blob([content], { type })])))];
     const types: string[] = [];
     await QClipboard.pasteContent((_kind, _content, type) => types.push(type));
     expect(types.join(' ')).toBe(taken);
@@ -183,7 +185,9 @@ describe('copy and paste', () => {
   it.each([
     ['a cell of a table, which comes with its picture', 'Anna', 'image.png', 'Anna'],
     ['a file, which comes with its name', '/home/me/cat.png', 'cat.png', 'cat.png'],
+    ['a file whose name is written in another way', 'LÖWE 1', 'Lo\u0308we 1.png', 'Lo\u0308we 1.png'],
     ['a picture', '', 'image.png', 'image.png'],
+    ['a picture, which comes with its address', 'https://x.example/cat.jpg', 'image.png', 'image.png'],
   ])('takes once %s', async (_, text, name, pasted) => {
     const seen: unknown[] = [];
     vi.spyOn(useImportStore(), 'addTextToCanvas').mockImplementation(async options => void seen.push(options.text));

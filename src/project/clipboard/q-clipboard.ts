@@ -23,15 +23,25 @@ export const DRAWING_TYPE = 'image/svg+xml';
 const isPicture = (type: string) => type.startsWith('image/');
 
 /**
+ * Whether somebody has copied these words, and no picture: some browsers say where a picture comes from, and file managers
+ * where files lie. A cell of a table may hold an address, too.
+ */
+export function areWords(text: string, html: string): boolean {
+  const isAddress = (word: string) => /^(?:[a-z][\w+.-]*:\/\/|data:)/i.test(word);
+  return text.trim() !== '' && (/<table/i.test(html) || !text.trim().split(/\s+/).every(isAddress));
+}
+
+/**
  * Programs offer one thing in several forms: cells of a table also as a picture, drawings also as pixels. Both would lie on
  * each other, and burn twice.
  */
 async function typesToPaste(item: ClipboardItem): Promise<readonly string[]> {
   const { types } = item;
   if (!types.some(isPicture)) return types;
-  const text = types.includes('text/plain') ? await (await item.getType('text/plain')).text() : '';
-  if (text.trim()) return types.filter(type => !isPicture(type));
-  return types.includes(DRAWING_TYPE) ? types.filter(type => type === DRAWING_TYPE || !isPicture(type)) : types;
+  const read = async (type: string) => (types.includes(type) ? (await item.getType(type)).text() : '');
+  if (areWords(await read('text/plain'), await read('text/html'))) return types.filter(type => !isPicture(type));
+  const hasDrawing = types.includes(DRAWING_TYPE);
+  return types.filter(type => type !== 'text/plain' && (type === DRAWING_TYPE || !hasDrawing || !isPicture(type)));
 }
 
 type PasteCallback = (kind: COPY_CONTENT_TYPE, content: any, type: string) => unknown;

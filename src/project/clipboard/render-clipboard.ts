@@ -10,7 +10,7 @@ import { fontManager } from '../fonts';
 import { useEditorState } from '../stores/editor-state';
 import { useImportStore } from '../stores/import-store';
 import { readContentRecord, type ContentRecord } from './content-record';
-import { DRAWING_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
+import { areWords, DRAWING_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
 
 /** A view's own last copy needn't go through the clipboard's text: 20 MB take a second there. */
 function readContent(text: string): ContentRecord | undefined {
@@ -117,6 +117,9 @@ export async function renderClipboardFile(...files: File[]): Promise<void> {
   await opened.catch(() => {});
 }
 
+/** What browsers call a picture that is in no file. */
+const NAMELESS = 'image.png';
+
 /** What a press of the keys brings. */
 export async function renderClipboardData(data: DataTransfer): Promise<void> {
   // The browser empties the data as soon as the event is over.
@@ -128,9 +131,9 @@ export async function renderClipboardData(data: DataTransfer): Promise<void> {
     return;
   }
   // Files come with their names as text, and cells of a table with a picture of them.
-  const words = contents.find(({ type }) => type === 'text/plain')?.text.trim() ?? '';
-  const areFiles = files.length > 0 && (!words || files.every(({ name }) => words.includes(name)));
-  if (areFiles) return renderClipboardFile(...files);
+  const text = contents.find(({ type }) => type === 'text/plain')?.text ?? '';
+  const isLikeness = areWords(text, html) && files.every(({ name }) => name === NAMELESS && !text.includes(name));
+  if (files.length && !isLikeness) return renderClipboardFile(...files);
   for (const { type, text } of contents)
     if (type === 'text/plain' || type === 'text/html') await renderClipboardText(text, undefined, type);
 }
