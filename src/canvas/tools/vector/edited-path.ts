@@ -32,8 +32,11 @@ export function hasSameOutline(one: ContourSnapshot, other: ContourSnapshot): bo
 
 /** Neighbours, and the two ends of a contour, that a hand brings as near as this become one; in screen pixels. */
 export const MERGE_DISTANCE = 5;
-/** Numbers mean just what they say: only what they put in one place becomes one; in millimetres. */
-export const SAME_PLACE = 0.005;
+/**
+ * Numbers mean just what they say: only what they put in one place becomes one. That is as near, in millimetres, as places
+ * can lie whose numbers look the same in thousandths of an inch.
+ */
+export const SAME_PLACE = 0.02;
 
 const bezier = new BezierCurveUtil();
 

@@ -337,6 +337,15 @@ describe('the node editor', () => {
     expect(path()).toBe('M100,100L102,100L200,200L100,200L100,100Z');
   });
 
+  it('closes a contour whose end gets the numbers that its beginning shows', () => {
+    const { canvas, add, edit, click, path } = open();
+    add(pathRecord('M100.004,100.004L200,100L200,200L150,150'));
+    edit('a');
+    click(150, 150);
+    canvas.updateSelectedAttributes({ x: 100, y: 100 }, 'selected', { needRecord: true });
+    expect(path()).toBe('M200,100L200,200L100,100L200,100Z');
+  });
+
   it('merges an anchor with the neighbour it is dropped on', () => {
     const { canvas, add, edit, drag, path } = open();
     add(square);
