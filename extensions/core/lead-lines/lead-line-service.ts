@@ -1,5 +1,7 @@
+import { memoize } from 'lodash-es';
 import type { SceneElement } from '@/canvas/contracts';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { Bounds } from '@/geometry/bounds';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
@@ -52,9 +54,13 @@ export class LeadLines implements LeadLineService {
   }
 
   /** With all lines but those of elements that get new ones. */
-  #obstacles(canvas: QCanvas, renewed: ReadonlySet<SceneElement> = new Set()): Obstacles {
+  #obstacles(
+    canvas: QCanvas,
+    renewed: ReadonlySet<SceneElement> = new Set(),
+    find = (element: SceneElement) => ringsOf(canvas, element),
+  ): Obstacles {
     const elements = canvas.getInteractiveElements().filter(({ visible, type }) => visible && isOutlined(type));
-    const rings = new Map(elements.map(element => [element, ringsOf(canvas, element)]));
+    const rings = new Map(elements.map(element => [element, find(element)]));
     const obstacles = new Obstacles([...rings.values()].flat());
     for (const [element, own] of rings)
       if (!renewed.has(element))
@@ -85,7 +91,9 @@ export class LeadLines implements LeadLineService {
       return { code: isPictures ? ErrorCode.ILLEGAL_TYPE_BITMAP : ErrorCode.ILLEGAL_TYPE };
     }
     this.length = length;
-    const obstacles = this.#obstacles(canvas, new Set(elements));
+    // Thousands of elements take seconds each time.
+    const findRings = memoize((element: SceneElement) => ringsOf(canvas, element));
+    const obstacles = this.#obstacles(canvas, new Set(elements), findRings);
     const failed: LeadLine[] = [];
     const isOutside = tangentLineType === TangentLineType.OUTSIDE;
     // Whoever wants lines outside of a part wants none in it, and its holes may be elements of their own.
@@ -93,15 +101,18 @@ export class LeadLines implements LeadLineService {
       ? canvas
           .getInteractiveElements({ excludeHidden: true })
           .filter(element => isOutlined(element.type) && this.isCut(element))
-          .map(element => ({ element, rings: ringsOf(canvas, element) }))
+          .flatMap(element => findRings(element).map(ring => ({ element, ring, box: boxOf(ring) })))
       : [];
     const changes = elements.flatMap(element => {
-      const rings = ringsOf(canvas, element);
-      const around = others.flatMap(other => (other.element === element ? [] : other.rings));
+      const rings = findRings(element);
       const lines = rings.map((ring, index): LeadLine => {
         const depth =
           rings.filter(other => other !== ring && isWithin(other, ring[0])).length +
-          around.filter(other => surrounds(other, ring)).length;
+          // To look at each point of thousands of outlines would take a minute.
+          others.filter(
+            other =>
+              other.element !== element && other.box.contains(ring[0].x, ring[0].y) && surrounds(other.ring, ring),
+          ).length;
         // What is cut away lies on the other side of a hole.
         const isHole = depth % 2 === 1;
         const isInside = isOutside === isHole;
@@ -219,6 +230,12 @@ export class LeadLines implements LeadLineService {
     if (canvas && changes.length) setLines(canvas, changes, false);
     this.report();
   }
+}
+
+function boxOf(ring: Ring) {
+  const bounds = new Bounds();
+  for (const point of ring) bounds.addPoint(point);
+  return bounds.getRectangle();
 }
 
 const isOutlined = (type: string) => type !== DISPLAY_TYPE.BITMAP && type !== DISPLAY_TYPE.TEXT;

@@ -47,11 +47,13 @@ function ringsOf(path: PathData): Measures[] {
   });
 }
 
-const differences = (one: Measures, other: Measures) => one.map((value, i) => Math.abs(value - other[i]));
+const distanceOf = (one: Measures, other: Measures) =>
+  one.reduce((sum, value, i) => sum + Math.abs(value - other[i]), 0);
+const isSame = (one: Measures, other: Measures) => one.every((value, i) => Math.abs(value - other[i]) < SAME);
 const meet = (one: Measures, other: Measures) =>
   one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];
 const isAsLarge = (one: Measures, other: Measures) =>
-  [one[2] - one[0] - other[2] + other[0], one[3] - one[1] - other[3] + other[1]].every(by => Math.abs(by) < SAME);
+  Math.abs(one[2] - one[0] - other[2] + other[0]) < SAME && Math.abs(one[3] - one[1] - other[3] + other[1]) < SAME;
 
 /** Where each outline has gone: those that nobody has touched first, then what has been reshaped or moved. */
 function followRings(before: readonly Measures[], after: readonly Measures[]): Map<number, number> {
@@ -62,18 +64,24 @@ function followRings(before: readonly Measures[], after: readonly Measures[]): M
     free.delete(to);
   };
   before.forEach((own, ring) => {
-    for (const to of free) if (differences(own, after[to]).every(by => by < SAME)) return take(ring, to);
+    for (const to of free) if (isSame(own, after[to])) return take(ring, to);
   });
-  const pairs = before.flatMap((own, ring) =>
-    found.has(ring)
-      ? []
-      : [...free].flatMap(to => {
-          if (!meet(own, after[to]) && !isAsLarge(own, after[to])) return [];
-          return { ring, to, distance: differences(own, after[to]).reduce((sum, by) => sum + by) };
-        }),
-  );
-  for (const { ring, to } of pairs.sort((one, other) => one.distance - other.distance))
-    if (free.has(to) && !found.has(ring)) take(ring, to);
+  const findNearest = (ring: number) => {
+    let nearest: { ring: number; to: number; distance: number } | undefined;
+    for (const to of free) {
+      if (!meet(before[ring], after[to]) && !isAsLarge(before[ring], after[to])) continue;
+      const distance = distanceOf(before[ring], after[to]);
+      if (!nearest || distance < nearest.distance) nearest = { ring, to, distance };
+    }
+    return nearest ?? [];
+  };
+  // A list of all pairs would be too long for a sheet with thousands of holes. Whose place is taken looks for another one.
+  for (let lost = [...before.keys()]; lost.length;) {
+    const pairs = lost.filter(ring => !found.has(ring)).flatMap(findNearest);
+    for (const { ring, to } of pairs.sort((one, other) => one.distance - other.distance))
+      if (free.has(to)) take(ring, to);
+    lost = pairs.map(({ ring }) => ring);
+  }
   return found;
 }
 
