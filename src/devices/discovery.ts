@@ -3,8 +3,7 @@ import { logger } from '@/platform/logger';
 import { DeviceChannel } from '@/protocol/device-channels';
 import type { DiscoveryRequest } from '@/protocol/machine-requests';
 
-export interface DiscoverOptions {
-  type: DiscoveryRequest['type'];
+export interface DiscoverOptions extends Omit<DiscoveryRequest, 'eventKey'> {
   /** Called for every machine found. */
   receive?: (report: any) => void;
 }

@@ -66,6 +66,8 @@ export interface DiscoveryRequest {
   type: 'usb' | 'localNet' | 'eth';
   /** Machines that are found on the way are told on the channel of this name. */
   eventKey: string;
+  /** Nobody has asked for it: it leaves a search alone that a user waits for. */
+  isUnasked?: boolean;
 }
 
 /** A machine that was connected in former versions. */

@@ -30,6 +30,7 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
   const findElsewhere = ({ id }: DeviceExtension, ways: readonly ConnectionWay[], hear: (way: ConnectionWay) => void) =>
     discover({
       type: 'localNet',
+      isUnasked: true,
       receive(report) {
         const { connectIdentity, extId, type } = toFoundMachine(report as Values);
         if (extId === id && !ways.some(way => way.id === connectIdentity)) hear({ id: connectIdentity, type });

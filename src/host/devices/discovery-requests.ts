@@ -33,7 +33,11 @@ export class DiscoveryRequests {
 
   constructor(private readonly serial: SerialDeviceManager) {}
 
-  async discover(context: RequestContext, { type, eventKey }: DiscoveryRequest): Promise<unknown[] | undefined> {
+  async discover(
+    context: RequestContext,
+    { type, eventKey, isUnasked }: DiscoveryRequest,
+  ): Promise<unknown[] | undefined> {
+    if (isUnasked && this.running) return undefined;
     this.stop();
     if (!KINDS.includes(type)) return void console.log('=> Discover type not found.', type);
     const models = readModels();

@@ -180,6 +180,9 @@ describe('a search', () => {
     const search = requests.discover(heard.context, { type: 'localNet', eventKey: 'key' });
     await vi.waitFor(() => expect(heard.sent).toHaveLength(1), 5000);
     expect(heard.sent[0]).toMatchObject({ channel: 'key', data: { ip, extId: 'Marlo', name: 'Küche' } });
+    // Meanwhile another project looks for a machine that it has lost.
+    await requests.discover(heard.context, { type: 'localNet', eventKey: 'other', isUnasked: true });
+    expect(processes('discover')).toHaveLength(1);
     requests.stop();
     await expect(search).rejects.toThrow('ended');
     expect(processes('discover')).toEqual([]);
