@@ -18,6 +18,15 @@ function draw(ids: string): void {
 }
 beforeEach(() => draw('abcd'));
 
+it('aligns upright boxes, also when the frame around them is turned', () => {
+  canvas.selectAll();
+  canvas.updateSelectedAttributes({ angle: 30 });
+  const left = () => canvas.selected.map(element => canvas.getDisplaysBounds([element]).x);
+  const first = Math.min(...left());
+  canvas.align('alignToLeft');
+  for (const x of left()) expect(x).toBeCloseTo(first, 6);
+});
+
 describe('drawing order', () => {
   it.each([
     ['one element forward', 'abcd', '', 'b', 'UP', 'acbd'],

@@ -18,6 +18,7 @@ import type { ElementQuery } from './display-layer';
 import { moveCornerTo, setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { GradientEditor } from '../tools/gradient-editor';
+import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 
 /** On a white sheet nobody would see what is printed in white. */
 const FILM = 0xd0d4d4;
@@ -277,7 +278,8 @@ export class ElementsMixin {
     this.alignController.execute({
       type,
       group,
-      groupBounds: this.transformer.getGroupBounds(true).innerBounds,
+      // The frame stays turned after an angle was typed; places are upright.
+      groupBounds: calculateGroupOrientedBounds(this.selected, 0).innerBounds,
       viewport: this.viewport,
       canMove: element => this.transformer.checkEnableTransform(element),
       withShiftKey: this.isMutilSelectWithShift,
