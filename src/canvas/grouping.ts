@@ -29,3 +29,9 @@ export const descending = (one: { zOrder: number }, other: { zOrder: number }) =
 export function orderStep(count: number): number {
   return 10 ** -String(count).length;
 }
+
+/** What takes part when shapes are made of others: members of a selected group that are hidden stay as they are. */
+export function shownAmong<T extends { visible: boolean }>(elements: readonly T[]): T[] {
+  const shown = elements.filter(({ visible }) => visible);
+  return shown.length ? shown : [...elements];
+}

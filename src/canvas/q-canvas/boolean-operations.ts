@@ -6,7 +6,7 @@ import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { BOOL_OP, OPERATION_TYPE } from '../enums';
-import { ascending, isGrouped } from '../grouping';
+import { ascending, isGrouped, shownAmong } from '../grouping';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
 import {
@@ -89,9 +89,10 @@ export class BooleanOperationsMixin {
   getBoolEleInfo(
     this: QCanvas,
     op: string,
-    elements: readonly SceneElement[] = this.selected,
+    given: readonly SceneElement[] = this.selected,
     { mode = 'clipper' }: { mode?: 'clipper' | 'skia' | (string & {}) } = {},
   ): BooleanInput | Record<string, never> {
+    const elements = shownAmong(given);
     if (!elements.length || elements.some(({ type }) => type === DISPLAY_TYPE.BITMAP)) return {};
     const order = Math.min(...elements.map(({ zOrder }) => zOrder));
     const last = elements.length - 1;
@@ -145,6 +146,7 @@ export class BooleanOperationsMixin {
     this.refreshDisplaysAttr([result]);
     this.selectedGroupTags = before.prevSelectedGroupTags;
     this.addToDisplayLayer(result, { ignoreUpdateZOrder: true });
+    this.selectInPlaceOf([result], before.prevSelectedGroupTags);
     this.sendOperationMessage(type, changed, 'after', actionTag);
     const props = { ...before, nextSelectedIDs: this.transformer.selectedIDs };
     this.recordOperationLogWithProps([result], props, recordOptions);
@@ -156,7 +158,7 @@ export class BooleanOperationsMixin {
     query: ElementQuery = 'selected',
     { autoSelected = true, willRecord = true, json = {} }: ReplaceOptions = {},
   ): SceneElement | null {
-    const sources = this.getViewportDisplayObjects(query)
+    const sources = shownAmong(this.getViewportDisplayObjects(query))
       .filter(({ type }) => type !== DISPLAY_TYPE.BITMAP)
       .sort(ascending);
     if (sources.length < 2 && sources[0]?.type !== DISPLAY_TYPE.TEXT) return null;
@@ -248,6 +250,14 @@ export class BooleanOperationsMixin {
     return parts;
   }
 
+  /** What takes the place of a selected group is selected as one, too, unless others have stayed in that. */
+  selectInPlaceOf(this: QCanvas, added: SceneElement[], formerTags: readonly string[]): void {
+    this.executeSelect(
+      added,
+      this.wholeGroupsIn(added).filter(tag => formerTags.includes(tag)),
+    );
+  }
+
   /** Puts new elements in the place of others, as one step. */
   replaceElements(
     this: QCanvas,
@@ -266,11 +276,7 @@ export class BooleanOperationsMixin {
     this.refreshDisplayListZOrder();
     // Parts of one element came with its number; undo needs one for each.
     this.renumber(this.getInteractiveElements());
-    if (autoSelected) {
-      // What takes the place of a selected group is selected as one, too.
-      this.selectedGroupTags = prevSelectedGroupTags;
-      this.selected = added;
-    }
+    if (autoSelected) this.selectInPlaceOf(added, prevSelectedGroupTags);
     this.sendOperationMessage(type, { addIDs, removeIDs }, 'after', actionTag);
     if (willRecord)
       this.recordOperationLogWithProps(

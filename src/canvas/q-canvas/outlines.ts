@@ -5,6 +5,7 @@ import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { OPERATION_TYPE } from '../enums';
+import { shownAmong } from '../grouping';
 import { pictureOf } from '../formats/element-picture';
 import type { BitmapElement } from '../model/bitmap';
 import { getMatrixWithin } from '../model/element-transform';
@@ -32,7 +33,7 @@ export class OutlineMixin {
   /** Shows the outline until it is confirmed or cleared. Of several requests the last one counts. */
   async generateOutline(this: QCanvas, request: OutlineRequest): Promise<OutlineResult> {
     const current = (this.outlineRequest = {});
-    const elements = request.dataSource ? [] : this.getViewportDisplayObjects(request.query ?? 'selected');
+    const elements = request.dataSource ? [] : shownAmong(this.getViewportDisplayObjects(request.query ?? 'selected'));
     const { pathStrings, pathOrigin, ...kinds } = await this.displaysToPathString(elements);
     const dataSource = request.dataSource ?? pathStrings;
     const key = request.toSaveResult ? JSON.stringify([outlineSettings(request), dataSource]) : undefined;

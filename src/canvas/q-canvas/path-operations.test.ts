@@ -66,6 +66,20 @@ describe('boolean operations', () => {
   });
 });
 
+it('make nothing of the hidden members of a selected group, and leave them there', () => {
+  const canvas = canvasWith(shapeRecord('hidden'), shapeRecord('a', { x: 30 }), shapeRecord('b', { x: 40 }));
+  canvas.createGroup();
+  canvas.toggleVisibleStateByIds(['hidden']);
+  const { selectedIds, visible } = canvas.getBoolEleInfo('union');
+  expect([selectedIds.sort(), visible]).toEqual([['a', 'b'], true]);
+  const path = canvas.makeCompoundPath()!;
+  expect(path.visible).toBe(true);
+  expect(ids(canvas)).toEqual(['hidden', path.id].sort());
+  expect([canvas.selected, canvas.selectedGroupTags]).toEqual([[path], []]);
+  canvas.undo();
+  expect(ids(canvas)).toEqual(['a', 'b', 'hidden']);
+});
+
 describe('compound paths', () => {
   it('join shapes where they stand and release them again', () => {
     const canvas = canvasWith(shapeRecord('a', { x: 10, y: 5 }), shapeRecord('b', { x: 50, y: 5, angle: 90 }));
