@@ -230,7 +230,8 @@ export const elementActions = (state: EditorState) => {
       await endEdits();
       const exported = await one?.exportSVGString({
         objs: onlySelected ? 'selected' : 'all',
-        hidesHidden: !onlySelected,
+        // Whoever selects a group means what shows of it; what is hidden alone is meant itself.
+        hidesHidden: !onlySelected || one.selected.some(({ visible }) => visible),
         template: (_properties, parts) => {
           const [head] = parts.doc().split('<svg', 1);
           return [head, parts.svg({ 'kvx:version': VERSION })];

@@ -16,9 +16,9 @@ import { ExtraApp, useExtraAppStore } from '../panel-stores';
 
 let editor: EditorStore;
 const draw = (...records: ElementRecord[]) => editor.canvas!.importDisplayJSON(records, { createNewID: false });
-const exported = async () => {
+const exported = async (options?: Parameters<EditorStore['exportSVG']>[0]) => {
   host.answer = event => (event === 'saveDialog' ? '/disk/drawing.svg' : undefined);
-  await editor.exportSVG();
+  await editor.exportSVG(options);
   return new DOMParser().parseFromString(files.get('/disk/drawing.svg') as string, 'image/svg+xml');
 };
 const frame: ElementRecord = { id: 'frame', type: 'PATH', dPath: 'M0 0H60V60H0ZM20 20H40V40H20Z', x: 100, y: 10 };
@@ -41,6 +41,18 @@ it('has a path among the others whose contours are being edited', async () => {
   expect(ids()).toEqual(['a']);
   await editor.endEdits();
   expect(ids().toSorted()).toEqual(['a', 'frame']);
+});
+
+it('shows in a drawing of a selected group what the group shows', async () => {
+  draw(rectangle('a'), rectangle('b'));
+  const { canvas } = editor;
+  canvas!.selectAll();
+  editor.createGroup();
+  canvas!.toggleVisibleStateByIds(['a']);
+  const hidden = async () => (await exported({ onlySelected: true })).querySelectorAll('[display="none"]').length;
+  expect(await hidden()).toBe(1);
+  canvas!.selectSpecDisplays(['a']);
+  expect(await hidden()).toBe(0);
 });
 
 it('writes a letter into a drawing that was typed a moment ago, united with the others', async () => {
