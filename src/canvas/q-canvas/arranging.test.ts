@@ -18,6 +18,24 @@ function draw(ids: string): void {
 }
 beforeEach(() => draw('abcd'));
 
+it.each([
+  ['joins another group', () => canvas.createGroup(['a', 'b', 'c'])],
+  ['is broken', () => canvas.breakGroup(['a', 'b'])],
+  ['loses a member', () => canvas.updateDisplaysZOrderAfterZOrder(['a'], 'd', false, false, 1)],
+])('keeps hidden and locked what a group has hidden and locked when it %s', (_name, leave) => {
+  canvas.createGroup(['a', 'b']);
+  canvas.toggleVisibleState();
+  canvas.toggleLockState();
+  canvas.clearSelected();
+  leave();
+  const stateOf = (id: string) => [canvas.getElementById(id)!.visible, canvas.getElementById(id)!.enableTransform];
+  expect(['a', 'b', 'c'].map(stateOf)).toEqual([
+    [false, false],
+    [false, false],
+    [true, true],
+  ]);
+});
+
 it('aligns upright boxes, also when the frame around them is turned', () => {
   canvas.selectAll();
   canvas.updateSelectedAttributes({ angle: 30 });

@@ -112,6 +112,7 @@ export class DrawingOrderMixin {
         .map(({ id }) => id),
     );
     const step = orderStep(moved.length);
+    this.keepStateOfGroup(moved.filter(element => leaves.has(element.id)));
     moved.forEach((element, index) => {
       element.zOrder = base + step * (index + 1);
       if (anchorInGroup && anchor) element.groupTag = anchor.groupTag;

@@ -32,8 +32,18 @@ export class GroupsMixin {
     if (needRecord) this.recordOperationLogWithProps(elements, { prevSelectedGroupTags, nextSelectedGroupTags: [tag] });
   }
 
+  /** What a group hides or locks stays hidden or locked when it leaves the group. */
+  keepStateOfGroup(this: QCanvas, elements: readonly SceneElement[]): void {
+    for (const element of elements) {
+      const group = this.groupMap[element.groupTag];
+      if (group?.visible === false) element.parseJSON({ visibleState: false });
+      if (group?.enableTransform === false) element.parseJSON({ lockState: true });
+    }
+  }
+
   /** Gives the elements a tag in common and numbers them upwards from just above the base. */
   joinGroup(this: QCanvas, elements: readonly SceneElement[], baseOrder: number): string {
+    this.keepStateOfGroup(elements);
     const tag = newGroupTag();
     const step = orderStep(elements.length);
     const entry = (this.groupMap[tag] = defaultGroupEntry(tag));
@@ -48,6 +58,7 @@ export class GroupsMixin {
     const elements = this.getViewportDisplayObjects(query);
     if (!elements.length) return;
     const prevSelectedGroupTags = [...this.selectedGroupTags];
+    this.keepStateOfGroup(elements);
     const broken = new Set<string>();
     for (const element of elements) {
       if (this.selectedGroupTags.includes(element.groupTag)) broken.add(element.groupTag);
