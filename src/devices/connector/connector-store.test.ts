@@ -13,6 +13,7 @@ import { CONNECT_TYPE, MachineType, PROCESSING_MODE } from '@/protocol/processin
 import { BaseExtension } from '../extension/base-extension';
 import { ExtManager } from '../extension/ext-manager';
 import { isBusy } from '../connect/use-connecting';
+import { discover } from '../discovery';
 import { deviceMessages } from '../messages';
 import { useConnectorStore } from './connector-store';
 import { inRandomRounds } from '../../../tests/helpers/random';
@@ -51,6 +52,7 @@ const { machines, open, deviceService } = vi.hoisted(() => {
   };
   return { machines, open, deviceService };
 });
+vi.mock('../discovery', async original => ({ ...(await original<object>()), discover: vi.fn() }));
 vi.mock('@/platform/bridge', async original => ({ ...(await original<object>()), deviceService }));
 
 const bound: { ext?: DeviceExtension } = {};
@@ -321,6 +323,33 @@ it('tries again at once when the first try has waited long enough for a machine 
     void connector.tryToConnectExt(ext, 'disConnect');
     await vi.advanceTimersByTimeAsync(6100);
     expect(ext.connected).toBe(true);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+it('asks a machine like the one that was lost at work now and then whether it is that, not without a pause', async () => {
+  const place = { extId: 'Marlo', power: 10, isPlugged: true };
+  machines.set('127.0.0.2', { ...place, snCode: 'E' }).set('127.0.0.3', { ...place, snCode: 'F' });
+  const ext = await connect('127.0.0.2');
+  ext.hasUploadGcode = ext.reactiveData.isInProcessing = true;
+  open.clear();
+  ext.onDisconnect();
+  machines.get('127.0.0.2')!.isPlugged = false;
+  vi.mocked(discover).mockImplementation(async ({ receive }) => {
+    await new Promise(done => setTimeout(done, 100));
+    receive?.({ id: '127.0.0.3', extId: 'Marlo' });
+    return [];
+  });
+  const ask = vi.spyOn(deviceService, 'getById').mockClear();
+  vi.useFakeTimers();
+  try {
+    void useConnectorStore().tryToConnectExt(ext, 'disConnect');
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(ask.mock.calls.map(([address]) => address)).toEqual(['127.0.0.3']);
+    machines.get('127.0.0.2')!.isPlugged = true;
+    await vi.advanceTimersByTimeAsync(50_000);
+    expect(useConnectorStore().ext?.connected).toBe(true);
   } finally {
     vi.useRealTimers();
   }

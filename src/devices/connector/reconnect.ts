@@ -49,6 +49,8 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
     const { usedDevices, currentInstanceId, connectVisible, connectDeviceModalVisible, data } = state;
     /** Nobody waits for the search: the machine may be back where it was. */
     const elsewhere: ConnectionWay[] = [];
+    /** A stranger answers each search, and is asked no more often than the machine itself. */
+    const heard = new Set<string>();
     let isSearching = false;
     const isSought = ext.hasUploadGcode && ext.isInProcessing && ways.some(way => isIP(way.id));
     const wasUsed = Object.values(usedDevices.value).some(({ snCode }) => snCode === ext.deviceInfo.snCode);
@@ -97,7 +99,8 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
           isSearching = true;
           const hear = (way: ConnectionWay) => {
             elsewhere.push(way);
-            wake();
+            if (!heard.has(way.id)) wake();
+            heard.add(way.id);
           };
           void findElsewhere(ext, ways, hear).then(() => (isSearching = false));
         }

@@ -632,8 +632,13 @@ it('takes a machine for lost that was switched off in the middle of its job, whi
   await pass(60_000);
   expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
   line.losesOrder = line.losesAnswer = () => true;
+  reopen = () => Promise.reject(new Error('It is silent.'));
   await pass(40_000);
   expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'DISCONNECT' });
+  // Its port stays open as long as it is looked for.
+  expect(steering.rests(line.id)).toBe(false);
+  steering.giveUp(line.id);
+  expect(steering.rests(line.id)).toBe(true);
 });
 
 it('takes an alarm in the middle of a job for no end of that', async () => {

@@ -225,8 +225,10 @@ export class Steering {
     return this.machines.get(connectIdentity)?.hasJob ?? false;
   }
 
+  /** One that has fallen silent at work may live: its board would start anew with another opening of its port. */
   rests(connectIdentity: string): boolean {
-    return this.machines.get(connectIdentity)?.rests ?? true;
+    const { machines, wanted } = this;
+    return machines.get(connectIdentity)?.rests ?? !this.lostAt(connectIdentity).some(machine => wanted.has(machine));
   }
 
   /** The connections to a machine by its name. */

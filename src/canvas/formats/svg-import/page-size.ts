@@ -47,7 +47,7 @@ export function keepStretch(root: SVGSVGElement): void {
   if (Math.abs(stretch - 1) < 1e-4) return;
   const group = root.ownerDocument.createElementNS(SVG, 'g');
   group.setAttribute('transform', `scale(${stretch} 1)`);
-  group.append(...root.childNodes);
+  while (root.firstChild) group.append(root.firstChild);
   root.append(group);
   root.setAttribute('viewBox', [box.x * stretch, box.y, box.width * stretch, box.height].join(' '));
 }
