@@ -1,5 +1,7 @@
+import { Bounds } from '@/geometry/bounds';
 import { isClosedContour, NODE_TOLERANCE } from '@/geometry/closed';
 import type { PathData } from '@/geometry/path-data';
+import { polygonArea } from '@/geometry/points-and-rects';
 import { deepCopy } from './deep-copy';
 
 /** What a machine notes on single closed outlines of an element, such as lead lines: `ring` says on which of them. */
@@ -18,14 +20,9 @@ const isNotes = (value: unknown): value is OutlineNote[] =>
   Array.isArray(value) && value.length > 0 && value.every(note => Number.isInteger((note as OutlineNote)?.ring));
 
 function measure(points: ArrayLike<number>): Measures {
-  let [left, top, right, bottom, area] = [Infinity, Infinity, -Infinity, -Infinity, 0];
-  for (let at = 0; at < points.length; at += 2) {
-    const next = (at + 2) % points.length;
-    const [x, y] = [points[at], points[at + 1]];
-    [left, top, right, bottom] = [Math.min(left, x), Math.min(top, y), Math.max(right, x), Math.max(bottom, y)];
-    area += x * points[next + 1] - points[next] * y;
-  }
-  return [left, top, right, bottom, Math.sqrt(Math.abs(area) / 2)];
+  const box = new Bounds();
+  for (let at = 0; at < points.length; at += 2) box.add(points[at], points[at + 1]);
+  return [box.minX, box.minY, box.maxX, box.maxY, Math.sqrt(polygonArea(points))];
 }
 
 /** A line there and back is no outline. */

@@ -16,6 +16,9 @@ it('takes back what was drawn while a photo comes in, and then the photo', async
   add('drawn');
   await editCommands.undo.run('hotkey');
   expect(ids()).toEqual(['first']);
+  await editCommands.redo.run('hotkey');
+  expect(ids().toSorted()).toEqual(['drawn', 'first']);
+  await editCommands.undo.run('hotkey');
   const undone = editCommands.undo.run('hotkey');
   add('photo');
   arrive();

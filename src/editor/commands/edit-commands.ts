@@ -1,5 +1,6 @@
 import { gtmShortcut } from '@/platform/analytics/application-events';
 import { UndoOrRedoElementIds } from '@/platform/analytics/sources';
+import type { OperationRecord } from '@/project/history/history-manager';
 import { useOperationStore } from '@/project/history/operation-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { isSinceImport } from '@/project/stores/editor/pending-changes';
@@ -29,6 +30,10 @@ async function afterChanges(step: () => Promise<void>): Promise<void> {
   await step();
 }
 
+/** What was drawn while a file comes in is taken back, and made again, before that has come. */
+const inTurn = (last: OperationRecord | undefined, step: () => Promise<void>): Promise<void> =>
+  isSinceImport(last?.madeAt) ? step() : afterChanges(step);
+
 function reportShortcut(source: CommandSource, type: string): void {
   if (source === 'hotkey') gtmShortcut({ type });
 }
@@ -40,17 +45,14 @@ export const editCommands = defineCommands({
     hotkey: 'Undo',
     // What has been done to a mask is taken back before any step, and also when there is none.
     enabled: () => useOperationStore().enableUndo || editor().isEditingMask,
-    run(source) {
-      const undo = () => useOperationStore().undo(askedBy('UNDO', source));
-      return isSinceImport(useOperationStore().lastStep?.madeAt) ? undo() : afterChanges(undo);
-    },
+    run: source => inTurn(useOperationStore().lastStep, () => useOperationStore().undo(askedBy('UNDO', source))),
   },
   redo: {
     labelKey: 'editor.operation.redo',
     icon: 'editor-topbar-redo',
     hotkey: 'Redo',
     enabled: () => useOperationStore().enableRedo && !editor().isEditingMask,
-    run: source => afterChanges(() => useOperationStore().redo(askedBy('REDO', source))),
+    run: source => inTurn(useOperationStore().undoneStep, () => useOperationStore().redo(askedBy('REDO', source))),
   },
   copy: {
     labelKey: 'editor.context_menu.copy',

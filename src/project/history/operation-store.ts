@@ -37,6 +37,7 @@ export const useOperationStore = defineStore('operationHistory', () => {
     operationStack: reading((): OperationRecord[] => [...historyManager.operationStack]),
     stackPointer: reading(() => historyManager.stackPointer),
     lastStep: reading(() => historyManager.operationStack[historyManager.stackPointer - 1]),
+    undoneStep: reading((): OperationRecord | undefined => historyManager.operationStack[historyManager.stackPointer]),
     isStackPointerTop: reading(() => historyManager.operationStack.length === historyManager.stackPointer),
     push,
     find: (id: string): OperationRecord | undefined => historyManager.operationStack.find(record => record.id === id),
