@@ -49,6 +49,20 @@ it('has no glyph for a letter whose routines call one another without end', asyn
   expect(face.glyph('B'.codePointAt(0)!)!.outline(1)).toMatch(/^M.*Z$/);
 });
 
+it('leaves out names in writings that nobody can read here', async () => {
+  const bytes = Buffer.from(readFileSync(FILE));
+  const { offset } = (create(bytes) as any).directory.tables.name;
+  const records = Array.from({ length: bytes.readUInt16BE(offset + 2) }, (_, i) => offset + 6 + 12 * i);
+  const FAMILY = 1;
+  const [copyright] = records as [number];
+  const family = records.find(at => bytes.readUInt16BE(at + 6) === FAMILY)!;
+  // Its family's name once more, in the Turkish of old Macintoshes.
+  bytes.copy(bytes, copyright, family, family + 12);
+  [1, 0, 17].forEach((value, i) => bytes.writeUInt16BE(value, copyright + 2 * i));
+  const [{ familyNames }] = await readFontFile(bytes);
+  expect(familyNames).toEqual({ en: 'Lobster' });
+});
+
 it('finds in a font of symbols what the letters stand for', async () => {
   const bytes = Buffer.from(readFileSync(FILE));
   const font = create(bytes) as any;

@@ -131,11 +131,15 @@ function lineMetrics(font: FontkitFont) {
     : { ascent, descent, lineGap };
 }
 
+/** Names that are written for old systems may stay mere bytes. */
+const readable = (names: LocalNames = {}): LocalNames =>
+  Object.fromEntries(Object.entries(names).filter(([, name]) => typeof name === 'string'));
+
 /** Fonts cut down for the web lack the names that keep all weights in one family: "X Thin" is the thin one of "X". */
 function namesOf({ type, name }: FontkitFont): Pick<FontFileFace, 'familyNames' | 'subfamilyNames'> {
   const records = name?.records ?? {};
-  const familyNames = records.preferredFamily ?? records.fontFamily ?? {};
-  const subfamilyNames = records.preferredSubfamily ?? records.fontSubfamily ?? {};
+  const familyNames = readable(records.preferredFamily ?? records.fontFamily);
+  const subfamilyNames = readable(records.preferredSubfamily ?? records.fontSubfamily);
   const { fontFamily, fontSubfamily } = splitFontFamily(first(familyNames));
   if (type !== 'WOFF' || records.preferredFamily || !fontSubfamily) return { familyNames, subfamilyNames };
   const style = first(subfamilyNames);
