@@ -38,8 +38,10 @@ export function areWords(text: string, html: string): boolean {
 async function typesToPaste(item: ClipboardItem): Promise<readonly string[]> {
   const { types } = item;
   if (!types.some(isPicture)) return types;
-  const read = async (type: string) => (types.includes(type) ? (await item.getType(type)).text() : '');
-  if (areWords(await read('text/plain'), await read('text/html'))) return types.filter(type => !isPicture(type));
+  const read = async (type: string) => (await item.getType(type)).text();
+  const nothing = () => '';
+  const text = await read('text/plain').catch(nothing);
+  if (areWords(text, await read('text/html').catch(nothing))) return types.filter(type => !isPicture(type));
   const hasDrawing = types.includes(DRAWING_TYPE);
   return types.filter(type => type !== 'text/plain' && (type === DRAWING_TYPE || !hasDrawing || !isPicture(type)));
 }
