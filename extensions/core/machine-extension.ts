@@ -213,7 +213,7 @@ export class MachineExtension extends JobBuilder {
   // ---- rows
 
   get originBatchTemplateData(): Values[] {
-    return this.rowJobs.state.rows;
+    return this.rowJobs.left;
   }
   get batchTemplateStatus() {
     return this.rowJobs.status;

@@ -31,7 +31,11 @@ beforeEach(() => {
     finishRowJob(jobId: string) {
       for (const job of Object.values(kept)) job.isFinished ||= job.id === jobId;
     },
-    restartRows: () => (kept = {}),
+    restartRows() {
+      const before = kept;
+      kept = {};
+      return () => (kept = { ...before, ...kept });
+    },
   };
   const deviceContext = {
     commonEventNames: {},
@@ -80,6 +84,24 @@ it('forgets which rows were passed over when they are mended, or all are made on
   jobs.pass(1);
   jobs.restart();
   expect(jobs.passed).toEqual([]);
+});
+
+it('takes back a row that was passed over, and a new beginning, until a piece is made', () => {
+  prepare(jobs.takeNext()!);
+  send('first');
+  jobs.finish('first');
+  jobs.pass(1);
+  expect([jobs.passed, jobs.canTakeBack]).toEqual([[1], true]);
+  jobs.restart();
+  expect(jobs.finished).toBe(0);
+  jobs.takeBack();
+  expect([jobs.finished, jobs.passed]).toEqual([2, [1]]);
+  jobs.takeBack();
+  expect([jobs.finished, jobs.passed, jobs.canTakeBack, jobs.takeNext()]).toEqual([1, [], false, 'b']);
+  jobs.restart();
+  prepare(jobs.takeNext()!);
+  send('anew');
+  expect(jobs.canTakeBack).toBe(false);
 });
 
 it('prepares no piece again that is on its way to the machine', () => {

@@ -39,6 +39,8 @@ export class RowJobs {
     sending: '',
     /** Jobs that some machine is making now: nobody has to prepare their rows again. */
     underWay: new Set<string>() as ReadonlySet<string>,
+    /** All were to be made once more, and none has been since. */
+    restarted: undefined as { canvasId: string; takeBack: () => void } | undefined,
   });
   /** The row that the built job makes. */
   private prepared?: BuiltRow;
@@ -66,7 +68,7 @@ export class RowJobs {
     const underWay = new Set<string>();
     const { postMessageToMain, commonEventNames } = this.contexts.deviceContext;
     for (const { job } of this.state.rows) {
-      if (!job || job.isFinished) continue;
+      if (!job?.id || job.isFinished) continue;
       const known = await postMessageToMain(commonEventNames.GetTaskDetail, job.id);
       if (known?.currentStatus === PROCESSING_EVENT.FINISH_PROCESS) this.finish(job.id);
       else if (JOB_STATES.includes(known?.currentStatus ?? '')) underWay.add(job.id);
@@ -92,7 +94,24 @@ export class RowJobs {
   }
 
   restart(): void {
-    this.service.restartRows?.(this.state.canvasId);
+    const { canvasId } = this.state;
+    const takeBack = this.service.restartRows?.(canvasId);
+    this.state.restarted = takeBack && { canvasId, takeBack };
+    this.read();
+  }
+
+  /** Some rows wouldn't be made because somebody has passed them over, or all would be made once more. */
+  get canTakeBack(): boolean {
+    const { restarted, canvasId } = this.state;
+    return restarted?.canvasId === canvasId || this.passed.length > 0;
+  }
+  takeBack(): void {
+    const { restarted, canvasId, rows } = this.state;
+    if (restarted?.canvasId === canvasId) restarted.takeBack();
+    else
+      for (const { templateId, order } of rows)
+        if (this.passed.includes(order)) this.service.noteRowJob?.(templateId, { id: '', isFinished: false }, canvasId);
+    this.state.restarted = undefined;
     this.read();
   }
 
@@ -121,7 +140,13 @@ export class RowJobs {
     this.read();
   }
 
-  /** The numbers of such rows, until all are made once more. */
+  /** In their order, without those that are made already: a mended list has some of them among the others. */
+  get left(): Row[] {
+    const { rows, working } = this.state;
+    return rows.filter(({ templateId, job }) => templateId === working || !job?.isFinished || !job.id);
+  }
+
+  /** The places of such rows, until all are made once more. */
   get passed(): number[] {
     return this.state.rows.flatMap(({ order, job }) => (job?.isFinished && !job.id ? order : []));
   }
@@ -140,6 +165,7 @@ export class RowJobs {
     const row = this.sent.get(jobId);
     const { templateId = '', canvasId, made } = row ?? {};
     this.state.working = templateId;
+    this.state.restarted = undefined;
     if (row?.isRestart) {
       this.service.restartRows?.(canvasId);
       // Whoever makes the same piece once more doesn't begin anew again.

@@ -153,7 +153,8 @@ export interface BatchTemplateSide {
     canvasId?: string,
   ): void;
   finishRowJob(jobId: string): void;
-  restartRows(canvasId?: string): void;
+  /** Gives the function that takes it back. */
+  restartRows(canvasId?: string): () => void;
   /** Shows a row's piece on a canvas of its own to whoever works with it. */
   withRow<Result>(templateId: string, use: (canvas: QCanvas, ids: string[]) => Promise<Result>): Promise<Result>;
   takeRowPicture(templateId: string, side: number): Promise<HTMLCanvasElement | undefined>;

@@ -348,9 +348,9 @@ it('makes again what was mended, and nothing twice when the mended list is read 
       .map(({ order }) => order);
   const make = (order: number) => {
     const { templateId } = BatchTemplateService.getCompleteRows()[order];
-    const job = { id: `${order}`, isFinished: false, made: BatchTemplateService.readRow(templateId) };
+    const job = { id: crypto.randomUUID(), isFinished: false, made: BatchTemplateService.readRow(templateId) };
     BatchTemplateService.noteRowJob(templateId, job);
-    BatchTemplateService.finishRowJob(`${order}`);
+    BatchTemplateService.finishRowJob(job.id);
   };
   await data.replaceTable(tableOf('Anna', 'Ana', 'Ben', 'Cleo'));
   for (const order of [0, 1, 2]) make(order);
@@ -360,6 +360,27 @@ it('makes again what was mended, and nothing twice when the mended list is read 
   await data.replaceTable(tableOf('Zoe', 'Ben', 'Ina', 'Anna', 'Anna', 'Cleo'));
   expect(made()).toEqual([1, 3]);
   await data.replaceTable(tableOf('Anna', 'Paul', 'Quentin', 'Rosa'));
+  expect(made()).toEqual([]);
+
+  // Another list was read by mistake, and the project was closed meanwhile. Phones write names in their own way.
+  const stored = JSON.parse(JSON.stringify(await BatchTemplateService.getSaveData()));
+  BatchTemplateService.delBatchTemplateData();
+  await BatchTemplateService.setImportBatchData([{ id: data.canvasId, batchData: stored } as never]);
+  data = BatchTemplateService.batchTemplateData!;
+  await data.replaceTable(tableOf('Ben', 'Cleo', '\u2068Anna\u2069', 'Zoe'));
+  expect(made()).toEqual([0, 2]);
+  for (const order of [1, 3]) make(order);
+  // Who comes to a complete series is all that is left to make; the same list again begins anew.
+  await data.replaceTable(tableOf('Anna', 'Ben', 'Cleo', 'Emil', 'Zoe'));
+  expect(made()).toEqual([0, 1, 2, 4]);
+  make(3);
+  await data.replaceTable(tableOf('Anna', 'Ben', 'Cleo', 'Emil', 'Zoe'));
+  expect(made()).toEqual([]);
+  // A piece to try the design is none of the series.
+  make(0);
+  await data.replaceTable(tableOf('Otto'));
+  make(0);
+  await data.replaceTable(tableOf('Otto', 'Paul', 'Quentin', 'Rosa'));
   expect(made()).toEqual([]);
 });
 

@@ -153,9 +153,12 @@ export class BatchTemplateService {
           [...data.rowJobs].map(([id, job]) => [id, isMeant(job) ? { ...job, isFinished: true } : job]),
         );
   }
-  /** All pieces once more. */
-  static restartRows(canvasId = QCanvasManager.id): void {
-    this.#changeRowJobs(this.#data.get(canvasId), []);
+  /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
+  static restartRows(canvasId = QCanvasManager.id): () => void {
+    const data = this.#data.get(canvasId);
+    const before = data?.rowJobs ?? new Map<string, RowJob>();
+    this.#changeRowJobs(data, []);
+    return () => this.#changeRowJobs(data, [...before, ...(data?.rowJobs ?? [])]);
   }
 
   /**
@@ -205,11 +208,12 @@ export class BatchTemplateService {
       const stored = takeBatchData(canvas);
       if (!stored) continue;
       const data = this.#dataOf(canvas.id);
-      const { variables, table, rowJobs } = await readBatchData(stored);
+      const { variables, table, rowJobs, formerLists } = await readBatchData(stored);
       data.varListModel.cachedVar = variables;
       data.initTableData();
       data.setTableInitData(table);
       data.rowJobs = rowJobs;
+      data.formerLists = formerLists;
       data.syncVarListWithCanvas(true);
       data.noteSaving()();
     }

@@ -68,6 +68,8 @@ export class ResultCanvases {
     this.#source = QCanvasManager.getCanvas(data.canvasId)!;
     this.#template = BatchTemplateService.readTemplate(data);
     const { target } = this;
+    // Pieces beside a template end its series, and nobody would know any more which rows are made.
+    if (data.rowJobs.size) target.canvasType = ECanvasType.newCanvas;
     if (target.canvasType === ECanvasType.newCanvas && !this.allowCanvasNum)
       target.canvasType = ECanvasType.currentCanvas;
     target.canvasNum = this.#hasTemplate ? 1 : Math.min(target.canvasNum, this.allowCanvasNum);

@@ -13,12 +13,16 @@ import { TableHistory } from './table-history';
 import {
   compareKeyOf,
   copyTable,
+  isAsMade,
   takeJobsOver,
   type BatchRow,
   type BatchTable,
   type BatchVariable,
+  type KnownList,
   type RowJob,
 } from './table';
+
+const MOST_FORMER_LISTS = 5;
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
@@ -195,12 +199,8 @@ export class BatchTemplateData {
   }
   /** A table that was read from a file. */
   async replaceTable(table: BatchTable): Promise<void> {
-    const before: BatchTable = this.tableData.top ?? new Map();
-    const keys = new Map<BatchRow, string>();
     // Where nothing has been made yet, nobody has to read hundreds of photos.
-    if (this.rowJobs.size)
-      for (const row of [...before.values(), ...table.values()]) keys.set(row, await compareKeyOf(row));
-    if (keys.size) this.rowJobs = takeJobsOver(this.rowJobs, before, table, row => keys.get(row));
+    if (this.rowJobs.size) await this.#takeJobsOver(table);
     this.recordTable(table);
   }
   undoTable(): void {
@@ -210,6 +210,26 @@ export class BatchTemplateData {
   redoTable(): void {
     this.tableData.redo();
     this.updateProjectTabChanged();
+  }
+
+  /** Lists that others have replaced, the last one first, as far as anything was made of them. */
+  formerLists: readonly KnownList[] = [];
+
+  async #takeJobsOver(table: BatchTable): Promise<void> {
+    const withKeys = async (rows: BatchTable) => {
+      const all: { id: string; row: BatchRow; key: string }[] = [];
+      // One after another: together their photos may be large.
+      for (const [id, row] of rows) all.push({ id, row, key: await compareKeyOf(row) });
+      return all;
+    };
+    const [before, after] = [await withKeys(this.tableData.top ?? new Map()), await withKeys(table)];
+    const { rowJobs } = this;
+    const isAsListed = (id: string, row: BatchRow) => rowJobs.has(id) && isAsMade(row, rowJobs.get(id)!);
+    const present = before.map(({ id, row, key }) => ({ key, ...(isAsListed(id, row) && { id }) }));
+    const lists = [present, ...this.formerLists].filter(list => list.some(({ id }) => id));
+    const jobs = takeJobsOver(rowJobs, lists, after);
+    this.rowJobs = jobs ?? rowJobs;
+    this.formerLists = jobs ? lists.slice(0, MOST_FORMER_LISTS) : [];
   }
 
   /** The wizard closes: its last table is where it starts next time. */

@@ -13,6 +13,7 @@ import {
   type BatchCell,
   type BatchTable,
   type BatchVariable,
+  type KnownList,
   type RowContents,
   type RowJob,
   type StoredSource,
@@ -30,6 +31,8 @@ export interface StoredBatch {
   varList: Pick<BatchVariable, 'id' | 'name' | 'attr' | 'type'>[];
   /** By row id. */
   importData?: Record<string, { order: number; data: StoredCell[]; job?: RowJob }>;
+  /** Lists before this one, of which pieces are made. */
+  formerLists?: { key: string; job?: RowJob }[][];
 }
 
 export interface WriteOptions {
@@ -51,7 +54,7 @@ async function storeSource(cell: BatchCell, { asFiles, getFileByDB }: WriteOptio
 
 /** What the project's file keeps of a canvas's variables; nothing when it has none. */
 export async function writeBatchData(
-  { storedVariables: varList, tableData, beginData, rowJobs }: BatchTemplateData,
+  { storedVariables: varList, tableData, beginData, rowJobs, formerLists }: BatchTemplateData,
   options: WriteOptions = {},
 ): Promise<StoredBatch | undefined> {
   if (!varList.length) return undefined;
@@ -76,6 +79,9 @@ export async function writeBatchData(
   return {
     varList: varList.map(({ id, name, attr, type }) => ({ id, name, attr, type })),
     ...(table.size && { importData }),
+    ...(formerLists.length && {
+      formerLists: formerLists.map(list => list.map(({ id = '', key }) => ({ key, job: rowJobs.get(id) }))),
+    }),
   };
 }
 
@@ -129,10 +135,11 @@ export interface ReadBatch {
   variables: BatchVariable[];
   table: BatchTable | null;
   rowJobs: Map<string, RowJob>;
+  formerLists: KnownList[];
 }
 
 export async function readBatchData(batchData: unknown): Promise<ReadBatch> {
-  const { varList, importData } = isPlainRecord(batchData) ? batchData : {};
+  const { varList, importData, formerLists: storedLists } = isPlainRecord(batchData) ? batchData : {};
   const variables = readVariables(varList);
   const rows = Object.entries(isPlainRecord(importData) ? importData : {})
     .flatMap(([id, row]) =>
@@ -142,7 +149,14 @@ export async function readBatchData(batchData: unknown): Promise<ReadBatch> {
     )
     .sort((one, other) => one.order - other.order);
   const rowJobs = new Map(rows.flatMap(({ id, job }) => (job ? [[id, job] as const] : [])));
-  if (!variables.length || !rows.length) return { variables, table: null, rowJobs };
+  const formerLists = (Array.isArray(storedLists) ? storedLists : []).map(list =>
+    toRecords(list).map(row => {
+      const [id, job] = [crypto.randomUUID(), readJob(row.job)];
+      if (job) rowJobs.set(id, job);
+      return { key: String(row.key), ...(job && { id }) };
+    }),
+  );
+  if (!variables.length || !rows.length) return { variables, table: null, rowJobs, formerLists };
   const table: BatchTable = new Map();
   for (const { id, cells } of rows) {
     const data = await Promise.all(
@@ -154,7 +168,7 @@ export async function readBatchData(batchData: unknown): Promise<ReadBatch> {
     table.set(id || crypto.randomUUID(), { order: table.size, data });
     await nextTurn();
   }
-  return { variables, table, rowJobs };
+  return { variables, table, rowJobs, formerLists };
 }
 
 /** The stored canvas hands over its table: a second copy in memory would be as large as all its pictures. */

@@ -1,4 +1,4 @@
-import { groupBy, sortBy } from 'lodash-es';
+import { countBy, groupBy, sortBy, uniqBy } from 'lodash-es';
 import { varSourceType, type ETableRowOrigin } from '../names';
 import { fileManagerInstance, inBackground } from './cell-files';
 import { digestOf, toContent, type Content } from './contents';
@@ -150,43 +150,64 @@ export const isAsMade = ({ data }: BatchRow, { made = {} }: RowJob): boolean =>
     return currentFile !== undefined && made[varID] === String(currentFile.size);
   });
 
-/** The same for rows that are alike, wherever their files come from. */
+/** Phones and programs write the same name with other characters between the letters, and none of them shows. */
+const plainText = (text: string): string =>
+  text
+    .normalize('NFC')
+    .replaceAll(/\p{Cf}/gu, '')
+    .replaceAll(/[^\S\n]+/g, ' ');
+
+/** The same for rows that are alike, wherever their files come from. Their elements may have been drawn anew. */
 export async function compareKeyOf(row: BatchRow): Promise<string> {
-  const contents = shownCells(row).map(async ({ varID, value, currentFile }) => [
-    varID,
-    currentFile ? await digestOf(currentFile) : value,
+  const contents = shownCells(row).map(async ({ name, value, currentFile }) => [
+    name,
+    currentFile ? await digestOf(currentFile) : plainText(value),
   ]);
   return JSON.stringify(await Promise.all(contents));
 }
 
+/** What the rows of a list had. The id finds the job that has made just that; without one, there is none. */
+export type KnownList = readonly { id?: string; key: string }[];
+
 /**
- * A list that was mended elsewhere comes with new rows: those that are as before take their jobs over. Less than half of
- * them is another list, of which nothing is made yet; and a series that was complete begins anew.
+ * A list that was mended elsewhere comes with new rows: those that are as before take their jobs over, also when another
+ * list was read in between. One that shares less than half of its rows with the new one was another order, and so was one
+ * that is complete and much shorter: somebody has tried the design. Nothing when a complete series begins anew.
  */
 export function takeJobsOver(
   jobs: ReadonlyMap<string, RowJob>,
-  before: BatchTable,
-  after: BatchTable,
-  keyOf: (row: BatchRow) => string | undefined,
-): ReadonlyMap<string, RowJob> {
-  const isMade = ([id, row]: [string, BatchRow]) => Boolean(jobs.get(id)?.isFinished && isAsMade(row, jobs.get(id)!));
-  if ([...before].every(isMade)) return jobs;
-  // Of rows that are alike, those come first that are made.
-  const known = groupBy(
-    sortBy([...before], entry => !isMade(entry)),
-    ([, row]) => keyOf(row),
+  /** The last one first. */
+  lists: readonly KnownList[],
+  after: readonly { id: string; row: BatchRow; key: string }[],
+): ReadonlyMap<string, RowJob> | undefined {
+  const isComplete = (list: KnownList) => list.every(({ id = '' }) => jobs.get(id)?.isFinished);
+  const isSameOrder = (list: KnownList) => {
+    const left = countBy(after, 'key');
+    const same = list.filter(({ key }) => left[key] && left[key]--).length;
+    return same * 2 >= (isComplete(list) ? Math.max(list.length, after.length) : list.length);
+  };
+  const pieces = lists.flatMap((list, age) =>
+    (isSameOrder(list) ? list : []).flatMap(({ id = '', key }) => {
+      const job = jobs.get(id);
+      // A row that was passed over in an older list may be wanted now.
+      return job && (job.id || !age) ? { key, job } : [];
+    }),
   );
-  const same = [...after].flatMap(([id, row]) => {
-    const former = known[String(keyOf(row))]?.shift();
-    return former ? [{ id, row, former }] : [];
-  });
-  if (same.length * 2 < before.size) return jobs;
-  const taken = same.flatMap(({ id, row, former: [formerId, formerRow] }) => {
-    const job = jobs.get(formerId);
+  // Several lists may name one piece. Of rows that are alike, those come first that are made.
+  const known = groupBy(
+    sortBy(
+      uniqBy(pieces, ({ job }) => job.id || job),
+      ({ job }) => !job.isFinished,
+    ),
+    'key',
+  );
+  const taken = after.flatMap(({ id, row, key }) => {
+    const job = known[key]?.shift()?.job;
     // The same files have other ids now.
-    return job ? [[id, isAsMade(formerRow, job) ? { ...job, made: readContents(row) } : job] as const] : [];
+    return job ? [[id, { ...job, made: readContents(row) }] as const] : [];
   });
-  return new Map([...jobs, ...taken]);
+  const hasMore = taken.length < after.length || !lists[0] || !isComplete(lists[0]);
+  return hasMore ? new Map([...jobs, ...taken]) : undefined;
 }
 
 /** From their places in the table: “2, 4–6”. */

@@ -151,7 +151,8 @@ it.each([
 it('reads the first sheet that people see', async () => {
   const book = utils.book_new(utils.aoa_to_sheet([['Name'], ['hidden']]), 'Lists');
   utils.book_append_sheet(book, utils.aoa_to_sheet([['Name'], ['Anna']]), 'People');
-  book.Workbook = { Sheets: [{ Hidden: 1 }, { Hidden: 0 }] };
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Dish'], ['Soup']]), 'Menu');
+  book.Workbook = { Sheets: [{ Hidden: 1 }, { Hidden: 0 }, { Hidden: 0 }] };
   for (const bookType of ['xlsx', 'biff8'] as const) {
     const file = new Blob([write(book, { type: 'array', bookType }) as ArrayBuffer]);
     expect(await read(file, 'xlsx', ['Name'])).toEqual([['Anna']]);

@@ -87,7 +87,10 @@ function readText(text: string, names: readonly string[], sheets: typeof Sheets)
   return best.rows;
 }
 
-/** The first sheet that people see as texts, as they are shown there. Rows without any text are left out. */
+/**
+ * What people see on the first sheet that has the heads, as it is shown there; without such a one, on the first of all.
+ * Rows without any text are left out.
+ */
 export async function readSheet(file: Blob, ending: string, { names, locale }: SheetOptions): Promise<string[][]> {
   const sheets = await import('@e965/xlsx');
   const bytes = new Uint8Array(await file.arrayBuffer());
@@ -96,14 +99,22 @@ export async function readSheet(file: Blob, ending: string, { names, locale }: S
 
   const numfmt = await import('numfmt');
   const { Sheets, SheetNames, Workbook } = sheets.read(bytes, { type: 'array', dense: true, cellNF: true });
-  // Lists that others look up lie on hidden sheets.
-  const shown = SheetNames.find((_, index) => !Workbook?.Sheets?.[index]?.Hidden) ?? SheetNames[0];
-  const sheet = Sheets[shown ?? ''];
   const reader = { numfmt, locale, is1904: Workbook?.WBProps?.date1904 };
-  for (const row of Object.values((sheet?.['!data'] ?? []) as CellObject[][]))
-    for (const cell of Object.values(row)) cell.w = showCell(cell, reader);
-  if (sheet) repeatMerged(sheet, names.length, sheets);
-  return toRows(sheet, sheets);
+  const readRows = (sheet: WorkSheet | undefined): string[][] => {
+    for (const row of Object.values((sheet?.['!data'] ?? []) as CellObject[][]))
+      for (const cell of Object.values(row)) cell.w = showCell(cell, reader);
+    if (sheet) repeatMerged(sheet, names.length, sheets);
+    return toRows(sheet, sheets);
+  };
+  // Lists that others look up lie on hidden sheets.
+  const shown = SheetNames.filter((_, index) => !Workbook?.Sheets?.[index]?.Hidden);
+  let first: string[][] | undefined;
+  for (const name of shown.length ? shown : SheetNames.slice(0, 1)) {
+    const rows = readRows(Sheets[name]);
+    if (findHead(rows, names).wrong < 0) return rows;
+    first ??= rows;
+  }
+  return first ?? [];
 }
 
 /** Without the blanks around it, which nobody sees: programs fill their columns with them. Fonts have no tabs. */
