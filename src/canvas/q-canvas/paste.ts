@@ -19,6 +19,8 @@ export interface PasteOptions {
   byScreenPosition?: PointLike | null;
   /** What plug-ins added when the records were copied. */
   effectData?: unknown;
+  /** They were cut out here: what comes back is the same element, also for whoever knows it by its id. */
+  comesBack?: boolean;
 }
 
 export class PasteMixin {
@@ -35,6 +37,7 @@ export class PasteMixin {
       options.pasteGroupMap,
       options.groupTags,
       options.ignoreUpdateZOrder,
+      options.comesBack,
     );
     const elements = added.filter(element => element.isVaild?.() !== false);
     for (const element of added) if (!elements.includes(element)) this.removeDisplay(element);
@@ -73,8 +76,9 @@ export class PasteMixin {
     pasteGroupMap: GroupMap = {},
     groupTags: readonly string[] = [],
     ignoreUpdateZOrder = false,
+    comesBack = false,
   ): SceneElement[] {
-    const elements = this.createDisplayByCopyPasteData(records);
+    const elements = this.createDisplayByCopyPasteData(records, comesBack);
     if (createNewGroupTag) this.regroupCopies(elements, groupTags, pasteGroupMap);
     const hooksLater = { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true };
     for (const element of elements) this.addToDisplayLayer(element, hooksLater);
@@ -88,7 +92,9 @@ export class PasteMixin {
     return elements;
   }
 
-  createDisplayByCopyPasteData(this: QCanvas, records: readonly ElementRecord[]): SceneElement[] {
-    return records.flatMap(record => this.buildElement({ ...record, sourceId: record.id, id: nanoid() }) ?? []);
+  createDisplayByCopyPasteData(this: QCanvas, records: readonly ElementRecord[], comesBack = false): SceneElement[] {
+    // The second time, and after undo, it is there already.
+    const idOf = ({ id }: ElementRecord) => (comesBack && id && !this.getElementById(id) ? id : nanoid());
+    return records.flatMap(record => this.buildElement({ ...record, sourceId: record.id, id: idOf(record) }) ?? []);
   }
 }

@@ -96,7 +96,14 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
     // Their new elements take the processing parameters of these.
     QCanvasManager.clipboardData = { ...content, isArriving: true };
     try {
-      canvas.importCopyPasteData(records, { groupTags, pasteGroupMap, byScreenPosition: point, effectData });
+      const comesBack = clipType === 'cut' && canvasId === currentId;
+      canvas.importCopyPasteData(records, {
+        groupTags,
+        pasteGroupMap,
+        byScreenPosition: point,
+        effectData,
+        comesBack,
+      });
     } finally {
       QCanvasManager.clipboardData = content;
     }

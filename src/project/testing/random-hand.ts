@@ -79,6 +79,16 @@ export class RandomHand {
         pasteGroupMap: this.canvas.getPasteGroupMap(),
       });
     },
+    'cut and paste': () => {
+      if (this.isEditing || !this.canvas.selected.length) return;
+      const cut = this.canvas.exportSelectedJSON({ texture: true });
+      this.canvas.removeElements(
+        this.canvas.selected.map(({ id }) => id),
+        true,
+        true,
+      );
+      this.canvas.importCopyPasteData(cut, { comesBack: true });
+    },
     delete: () => {
       if (this.canvas.getInteractiveElements().length > 4) this.editor.editorDeleteSelected();
     },
