@@ -42,7 +42,7 @@ const REFUSALS: Record<JobRefusal, string> = {
 
 /** For the list of jobs. */
 async function takePreview(canvas: QCanvas): Promise<string | undefined> {
-  const { width, height } = canvas.getDisplayLayerBounds();
+  const { width, height } = canvas.getDisplaysBounds(canvas.getInteractiveElements({ excludeHidden: true }));
   const shot = await canvas.getDisplayLayerShot({ scaleNum: PREVIEW_SIDE / Math.max(width, height, 1) });
   return shot?.canvas?.toDataURL('image/png');
 }

@@ -71,7 +71,7 @@ function toCover(
 /** The project's cover, taken from the canvas that is shown; nothing without one. */
 export async function getProjectShot(width = 400, height = 400): Promise<string | null> {
   const { canvas } = QCanvasManager;
-  const bounds = canvas?.getDisplayLayerBounds();
+  const bounds = canvas?.getDisplaysBounds(canvas.getInteractiveElements({ excludeHidden: true }));
   const scaleNum = bounds ? Math.min(width / bounds.width, height / bounds.height) : 1;
   // Whole pixels a millimetre look best, but a large drawing has less than one.
   const shot = await canvas?.getDisplayLayerShot(scaleNum < 1 ? { scaleNum } : { targetSize: { width, height } });
