@@ -281,6 +281,10 @@ export class ConnectedMachine extends BaseExtension {
     this.follow(report);
   }
 
+  /** The job that was cancelled last. Its machine may go on with an alarm, which holds nothing any more then. */
+  protected stopped?: string;
+  /** In the middle of a job. */
+  protected hasAlarm = false;
   /** Of the job that was sent last. */
   protected pace: number[] = [];
   /** Seconds of its job that the machine has behind it. */
@@ -302,7 +306,9 @@ export class ConnectedMachine extends BaseExtension {
 
   protected follow(told: MachineStatus): void {
     const { currentStatus, taskId: known } = this.deviceInfo;
-    const report = heldByAlarm(told, this.isInProcessing ? known : undefined);
+    const report = heldByAlarm(told, this.isInProcessing && known !== this.stopped ? known : undefined);
+    this.hasAlarm = report !== told;
+    if (told.status === PROCESSING_EVENT.START_PROCESS) this.stopped = undefined;
     const { progress, taskId } = report;
     // Ours has ended unheard, and somebody else's has its place.
     if (JOB_STATES.includes(report.status) && taskId && taskId !== this.currentTask) this.hasUploadGcode = false;

@@ -446,6 +446,19 @@ it('holds its job while the machine gives an alarm, and takes none for a job of 
   expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['error', false]);
 });
 
+it('holds nothing any more once it is cancelled, though the machine goes on with its alarm', async () => {
+  const alarm = '{"status":"error","taskId":"job","progress":0.5,"time":9}';
+  const say = (report: string) => ext.deviceCmdParsing(`${COMMAND.status} ${report}`);
+  const { status } = answers;
+  onTestFinished(() => void (answers.status = status));
+  answers.status = alarm;
+  ext.hasUploadGcode = true;
+  say(alarm.replace('error', 'START_PROCESS'));
+  say(alarm);
+  await ext.cancelProcessing();
+  expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['CANCEL_PROCESS', false]);
+});
+
 it('keeps the ways to the machine that another project has found', async () => {
   const network = { id: '127.0.0.2', type: CONNECT_TYPE.WIFI };
   const add = vi.fn(async (_: { connectList?: object[] }) => {});

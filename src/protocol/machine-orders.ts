@@ -75,10 +75,13 @@ export function heldByAlarm<Report extends { status: string; taskId: string }>(r
   return isHeld ? { ...report, status: PROCESSING_EVENT.PAUSE_PROCESS } : report;
 }
 
-/** What has become of its job. A machine that rests tells no longer how that has ended, and the report may be lost. */
+/**
+ * What has become of its job. A machine that rests, or gives an alarm after that, tells no longer how it has ended, and the
+ * report may be lost.
+ */
 export function jobStatus({ status, progress }: Pick<MachineReport, 'status' | 'progress'>): string {
-  const { IDLE, SLEEP, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
-  if (status !== IDLE && status !== SLEEP) return status;
+  const { IDLE, SLEEP, ERROR, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
+  if (status !== IDLE && status !== SLEEP && status !== ERROR) return status;
   return progress < 1 ? CANCEL_PROCESS : FINISH_PROCESS;
 }
 

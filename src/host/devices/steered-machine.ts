@@ -94,6 +94,8 @@ export class SteeredMachine {
   toldAt = 0;
   private readonly running = new Set<RunningOrder>();
   private missed?: MissedBrake;
+  /** It has confirmed that, and may go on with an alarm: an emergency stop holds nothing any more then. */
+  private stopped?: string;
   /** What it did when it was lost, until it says what it does now. */
   private before?: MachineReport;
 
@@ -129,7 +131,8 @@ export class SteeredMachine {
     const { report } = this.orders;
     if (typeof message !== 'string' || !message.startsWith(`${report} {`)) return undefined;
     const before = this.last ?? this.before;
-    const job = before && JOB.includes(before.status) ? before.taskId : undefined;
+    const hadJob = before && JOB.includes(before.status) && before.taskId !== this.stopped;
+    const job = hadJob ? before.taskId : undefined;
     try {
       this.last = heldByAlarm(readReport(message.slice(report.length)), job);
     } catch {
@@ -137,6 +140,7 @@ export class SteeredMachine {
       return undefined;
     }
     this.before = undefined;
+    if (this.last.status === START_PROCESS) this.stopped = undefined;
     this.heardAt = performance.now();
     this.listen();
     for (const order of [...this.running]) if (obeys(order, this.last)) order.end();
@@ -253,6 +257,7 @@ export class SteeredMachine {
       const say = async () => {
         const answer = await this.ask(command, PATIENCE, argument);
         if (answer === this.orders.confirmed) {
+          if (name === 'stop') this.stopped = job;
           end();
           return this.untilReported(order);
         }

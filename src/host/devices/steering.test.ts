@@ -654,6 +654,17 @@ it('takes an alarm in the middle of a job for no end of that', async () => {
   expect(line.state).toBe('IDLE');
   line.machine.work.set('error');
   expect(steering.rests(line.id)).toBe(true);
+
+  // After an emergency stop, somebody has to see to the machine, whatever it is told.
+  line.begin('next');
+  line.machine.work.set('error');
+  const answer = line.machine.answer.bind(line.machine);
+  vi.spyOn(line.machine, 'answer').mockImplementation(text =>
+    text.startsWith(COMMAND.stop) ? `${COMMAND.stop} ${OK}` : answer(text),
+  );
+  await order('stop', 'next');
+  await pass(1000);
+  expect(told.at(-1)).toMatchObject({ id: 'next', currentStatus: 'CANCEL_PROCESS' });
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {
