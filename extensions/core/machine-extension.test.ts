@@ -112,6 +112,19 @@ it('lets a job be cancelled while the end of one is still awaited that was given
   expect(commands).not.toContain('start');
 });
 
+it('sends no job to a head that was changed while the cable held the connection', async () => {
+  const tryToConnectExt = vi.fn();
+  Object.assign(contexts.appContext, { tryToConnectExt });
+  const { facts } = answers;
+  onTestFinished(() => void (answers.facts = facts));
+  ext.deviceInfo = { power: 10 };
+  answers.facts = '{"power":20}';
+  const onCheckFail = vi.fn();
+  await ext.uploadGCode(write => write(), onCheckFail, {});
+  expect([onCheckFail.mock.calls.length, tryToConnectExt.mock.calls.length, ext.connected]).toEqual([1, 1, false]);
+  expect(transfers).toEqual([]);
+});
+
 it('gives each file from elsewhere a name of its own, since orders go by the name of a job', async () => {
   const { machine } = ext as unknown as { machine: MachineConnection };
   for (const gcode of ['a.gcode', 'b.gcode']) void new JobSending(contexts, machine).send({ id: '', gcode });

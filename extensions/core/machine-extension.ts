@@ -102,6 +102,13 @@ export class MachineExtension extends JobBuilder {
       onCheckFail(refusal);
       return;
     }
+    if (await this.hasOtherHead()) {
+      // Coming back with it, the machine asks whether the project changes to its power.
+      this.onDisconnect();
+      this.contexts.appContext.tryToConnectExt('disConnect');
+      onCheckFail('The machine has another head.');
+      return;
+    }
     const { fs, appDataPath } = this.contexts.deviceContext;
     const sending = (this.sending = new JobSending(this.contexts, this.machine!, isImportGcode));
     const write = async () => {
@@ -138,6 +145,15 @@ export class MachineExtension extends JobBuilder {
         this.rowJobs.endSending();
       }
     }
+  }
+
+  /**
+   * A cable doesn't notice that its machine is switched off. Somebody may have changed its head meanwhile, and would burn
+   * with settings for the former one.
+   */
+  private async hasOtherHead(): Promise<boolean> {
+    const { power } = await this.connection.facts().catch((): { power?: number } => ({}));
+    return power !== undefined && String(power) !== String(this.deviceInfo.power);
   }
 
   private isBeginning = false;
