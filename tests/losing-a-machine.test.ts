@@ -122,6 +122,7 @@ it('finds a machine at the address that the router gives it in the middle of a j
     machine.head.speed = 0.005;
     await maker!.start();
     await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job', PATIENCE);
+    await maker!.sees('Pause');
     await Promise.all(sides.map(side => side.close()));
     sides = await Promise.all([new NetworkSide(twin, first).listen(), new NetworkSide(machine, second).listen()]);
     await maker!.sees('Device disconnected');
@@ -147,6 +148,8 @@ it('lets the list stop a machine that was lost in the middle of a job, while its
     machine.head.speed = 0.005;
     await maker!.start();
     await state('START_PROCESS');
+    // Its report has arrived as well: without one, nobody knows that there is a job to look for.
+    await maker!.sees('Pause');
     await cable.unplug();
     await maker!.sees('Device disconnected');
     await maker!.press('OK');
