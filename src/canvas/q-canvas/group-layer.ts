@@ -184,10 +184,12 @@ export class GroupLayerMixin {
     this.recordOperationLog(elements, { type: OPERATION_TYPE.UPDATE });
   }
 
-  isEnableTransform(this: QCanvas, elements: SceneElement[] = this.transformer.selected, all = false): boolean {
-    const isFree = ({ enableTransform, groupTag }: SceneElement) =>
-      enableTransform || (this.selectedGroupTags.includes(groupTag) && !!this.groupMap[groupTag]?.enableTransform);
-    return !elements.length || (all ? elements.every(isFree) : elements.some(isFree));
+  isEnableTransform(this: QCanvas, elements: SceneElement[] = this.transformer.selected): boolean {
+    if (!elements.length) return true;
+    return elements.some(
+      ({ enableTransform, groupTag }) =>
+        enableTransform || (this.selectedGroupTags.includes(groupTag) && !!this.groupMap[groupTag]?.enableTransform),
+    );
   }
 
   // ---- object tree

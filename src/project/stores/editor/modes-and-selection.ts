@@ -98,7 +98,8 @@ export function isSelectionFree(): boolean {
 /** Whether the selection may be used up for something new: not when any of it is locked. */
 export function isWholeSelectionFree(): boolean {
   void useEditorState().selected;
-  return canvas()?.isEnableTransform(undefined, true) ?? true;
+  const one = canvas();
+  return one?.selected.every(element => one.isEnableTransform([element])) ?? true;
 }
 
 export function updateCurrentEditorState(change: Partial<CurrentState>): void {
