@@ -382,6 +382,14 @@ it('makes again what was mended, and nothing twice when the mended list is read 
   make(0);
   await data.replaceTable(tableOf('Otto', 'Paul', 'Quentin', 'Rosa'));
   expect(made()).toEqual([]);
+
+  // From a spreadsheet, sorted anew.
+  for (const order of [0, 2]) make(order);
+  const table = useBatchTable(data);
+  table.paste([['Quentin'], ['Quentin'], ['Paul'], ['Otto'], ['Rosa']]);
+  await vi.waitFor(() => expect(made()).toEqual([0, 3]));
+  data.undoTable();
+  expect(made()).toEqual([0, 2]);
 });
 
 it('makes again whose drawing was mended, though that is as large as before', async () => {

@@ -197,12 +197,18 @@ export class BatchTemplateData {
     this.tableData.record(table);
     this.updateProjectTabChanged();
   }
-  /** A table that was read from a file. */
+  /** Another list, from a file or from the clipboard: its rows have ids of their own. */
   async replaceTable(table: BatchTable): Promise<void> {
-    // Where nothing has been made yet, nobody has to read hundreds of photos.
-    if (this.rowJobs.size) await this.#takeJobsOver(table);
+    const before: BatchTable = this.tableData.top ?? new Map();
     this.recordTable(table);
+    // Where nothing has been made yet, nobody has to read hundreds of photos.
+    if (!this.rowJobs.size) return;
+    this.#takingOver = this.#takingOver.then(() => this.#takeJobsOver(before, table));
+    await this.#takingOver;
+    this.updateProjectTabChanged();
   }
+  /** The next list takes over what this one has got. */
+  #takingOver = Promise.resolve();
   undoTable(): void {
     this.tableData.undo();
     this.updateProjectTabChanged();
@@ -215,14 +221,14 @@ export class BatchTemplateData {
   /** Lists that others have replaced, the last one first, as far as anything was made of them. */
   formerLists: readonly KnownList[] = [];
 
-  async #takeJobsOver(table: BatchTable): Promise<void> {
+  async #takeJobsOver(former: BatchTable, table: BatchTable): Promise<void> {
     const withKeys = async (rows: BatchTable) => {
       const all: { id: string; row: BatchRow; key: string }[] = [];
       // One after another: together their photos may be large.
       for (const [id, row] of rows) all.push({ id, row, key: await compareKeyOf(row) });
       return all;
     };
-    const [before, after] = [await withKeys(this.tableData.top ?? new Map()), await withKeys(table)];
+    const [before, after] = [await withKeys(former), await withKeys(table)];
     const { rowJobs } = this;
     const isAsListed = (id: string, row: BatchRow) => rowJobs.has(id) && isAsMade(row, rowJobs.get(id)!);
     const present = before.map(({ id, row, key }) => ({ key, ...(isAsListed(id, row) && { id }) }));

@@ -67,10 +67,11 @@ export function useBatchTable(data: BatchTemplateData) {
   }
 
   /** Rows are shared with the states before: whoever changes one puts another in its place. */
-  function change(edit: (table: BatchTable) => void): void {
+  function change(edit: (table: BatchTable) => void, isNewList = false): void {
     const table: BatchTable = new Map(data.tableData.top);
     edit(table);
-    data.recordTable(table);
+    if (isNewList) void data.replaceTable(new Map([...table.values()].map(row => [crypto.randomUUID(), row])));
+    else data.recordTable(table);
   }
 
   function changeCell({ id, varID }: BatchCell, index: number, edit: (cell: BatchCell) => BatchCell): void {
@@ -116,7 +117,7 @@ export function useBatchTable(data: BatchTemplateData) {
       const [row, column] = [selectedRow.value, Math.max(0, activeColumn.value)];
       const known = rows.value.map(({ id }) => id);
       const taken = texts.slice(0, maxRow - row);
-      change(table => {
+      const fillIn = (table: BatchTable) => {
         const source = table.get(known[row])!;
         taken.forEach((line, index) => {
           const id = known[row + index] ?? crypto.randomUUID();
@@ -134,7 +135,9 @@ export function useBatchTable(data: BatchTemplateData) {
             hasFile(cell.type) ? cell : { ...cell, value: pasted.get(cell.varID) ?? cell.value };
           table.set(id, { ...old, data: old.data.map(fill) });
         });
-      });
+      };
+      // Whoever pastes a mended list may have it in another order: what is made is in other rows then.
+      change(fillIn, taken.length > 1 && data.rowJobs.size > 0);
       return texts.length - taken.length;
     },
 
