@@ -104,6 +104,19 @@ it('takes back a row that was passed over, and a new beginning, until a piece is
   expect(jobs.canTakeBack).toBe(false);
 });
 
+it('lists what is left, and the row at work also when its list was mended meanwhile', () => {
+  prepare('a');
+  send('first');
+  texts = { ...texts, c: 'Cleo' };
+  jobs.takeNext();
+  const shown = () => [jobs.left.map(({ order }) => order), jobs.status.processing];
+  expect(shown()).toEqual([[0, 1, 2], [0]]);
+  jobs.state.working = 'gone';
+  expect(shown()).toEqual([[0, 1, 2], [0]]);
+  jobs.finish('first');
+  expect(shown()).toEqual([[1, 2], []]);
+});
+
 it('prepares no piece again that is on its way to the machine', () => {
   prepare(jobs.takeNext()!);
   send('first', { meanwhile: () => prepare(jobs.takeNext()!) });

@@ -142,8 +142,11 @@ export class RowJobs {
 
   /** In their order, without those that are made already: a mended list has some of them among the others. */
   get left(): Row[] {
-    const { rows, working } = this.state;
-    return rows.filter(({ templateId, job }) => templateId === working || !job?.isFinished || !job.id);
+    return this.state.rows.filter(row => this.isAtWork(row) || !row.job?.isFinished || !row.job.id);
+  }
+  /** Meanwhile the list may have been mended: its rows are new, but know the job. */
+  private isAtWork({ templateId, job }: Row): boolean {
+    return templateId === this.state.working || Boolean(job?.id && !job.isFinished && job.id === this.running);
   }
 
   /** The places of such rows, until all are made once more. */
@@ -194,8 +197,7 @@ export class RowJobs {
   }
 
   get status(): { processing: number[]; lastTimeTemplateOrder: number } {
-    const { rows, working } = this.state;
-    const order = rows.find(({ templateId }) => templateId === working)?.order;
+    const order = this.state.rows.find(row => this.isAtWork(row))?.order;
     return { processing: order === undefined ? [] : [order], lastTimeTemplateOrder: (order ?? 0) - 1 };
   }
 }
