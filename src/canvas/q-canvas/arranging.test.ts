@@ -22,6 +22,13 @@ it.each([
   ['joins another group', () => canvas.createGroup(['a', 'b', 'c'])],
   ['is broken', () => canvas.breakGroup(['a', 'b'])],
   ['loses a member', () => canvas.updateDisplaysZOrderAfterZOrder(['a'], 'd', false, false, 1)],
+  [
+    'is dropped into another group',
+    () => {
+      canvas.createGroup(['c', 'd']);
+      canvas.updateDisplaysZOrderAfterZOrder(['a', 'b'], 'd', true, true, 1);
+    },
+  ],
 ])('keeps hidden and locked what a group has hidden and locked when it %s', (_name, leave) => {
   canvas.createGroup(['a', 'b']);
   canvas.toggleVisibleState();

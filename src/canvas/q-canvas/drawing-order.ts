@@ -112,10 +112,11 @@ export class DrawingOrderMixin {
         .map(({ id }) => id),
     );
     const step = orderStep(moved.length);
-    this.keepStateOfGroup(moved.filter(element => leaves.has(element.id)));
+    const joined = anchorInGroup ? anchor?.groupTag : undefined;
+    this.keepStateOfGroup(moved.filter(({ id, groupTag }) => (joined ? groupTag !== joined : leaves.has(id))));
     moved.forEach((element, index) => {
       element.zOrder = base + step * (index + 1);
-      if (anchorInGroup && anchor) element.groupTag = anchor.groupTag;
+      if (joined) element.groupTag = joined;
       else if (leaves.has(element.id)) element.groupTag = '';
     });
     this.clearGroupMap();
