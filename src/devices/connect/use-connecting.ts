@@ -8,6 +8,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { CONNECT_TYPE } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { DeviceExtension } from '@/project/device-extension';
+import { areJobScreensShown } from '@/project/job-screens';
 import { isIP } from '@/protocol/device-address';
 import type { TextKey } from '@/texts';
 import { useConnectorStore } from '../connector/connector-store';
@@ -33,6 +34,23 @@ export function isBusy(): boolean {
   if (!ext?.connected || !ext.isInProcessing || !ext.hasUploadGcode) return false;
   say('info', 'v2_5.wait_switching_device');
   return true;
+}
+
+let choices = 0;
+
+/**
+ * Chooses a machine, which answers in its own time. Until then somebody may choose another one, or go on to a job with
+ * the present one: whether the project still follows is decided when it's there.
+ */
+export function chooseMachine(): (ext: DeviceExtension) => boolean {
+  const connector = useConnectorStore();
+  const own = ++choices;
+  const wasAtJob = areJobScreensShown();
+  return ext => {
+    if (!connector.ext || ext === connector.ext) return true;
+    const isAtJob = areJobScreensShown() && !wasAtJob;
+    return own === choices && !isAtJob && !isBusy();
+  };
 }
 
 /** What happens after a click on a machine or an address. */
@@ -70,11 +88,13 @@ export function useConnecting(currentTab: () => ConnectTab) {
     if (!extId || loadingIds.value.includes(connectIdentity) || isBusy()) return;
     const tab = currentTab();
     const used = Object.values(connector.usedDevices);
+    const isToFollow = chooseMachine();
     loadingIds.value.push(connectIdentity);
     let isToRepeat = false;
     try {
       const ext = await connector.connectExt({ ...machine, extId, from: 'connect' });
       if (type === CONNECT_TYPE.WIFI) addresses.add({ ip: connectIdentity, ...machine });
+      if (!isToFollow(ext)) return;
       const { snCode, signalStrength } = ext.deviceInfo;
       await makeCurrent(
         ext,
@@ -104,6 +124,7 @@ export function useConnecting(currentTab: () => ConnectTab) {
     if (isConnectingAddress.value || isBusy()) return;
     if (!ip) return say('info', 'device.connect.enter_ip_address');
     if (!isIP(ip)) return say('info', 'device.connect.ip_input_error_massage');
+    const isToFollow = chooseMachine();
     isConnectingAddress.value = true;
     try {
       const info = await deviceService.net.getInfoByIp(ip);
@@ -117,7 +138,7 @@ export function useConnecting(currentTab: () => ConnectTab) {
         type,
         from: 'connect',
       });
-      await makeCurrent(ext, true);
+      if (isToFollow(ext)) await makeCurrent(ext, true);
     } catch (error) {
       logger.error('=> connect by address', error);
       say('error', 'device.connect.connect_failed');

@@ -14,7 +14,7 @@ import { useConnectorStore } from '../connector/connector-store';
 import { distinctName, usedKeyOf } from '../connector/instance-id';
 import { ExtIndexDBWrapper } from '../used-devices';
 import { showConnectFailure } from './failure-messages';
-import { isBusy } from './use-connecting';
+import { chooseMachine, isBusy } from './use-connecting';
 
 export type MachineState = 'notConnected' | 'connected' | 'processing';
 
@@ -68,9 +68,10 @@ export function useDeviceList() {
 
   async function switchTo(entry: SwitchEntry): Promise<void> {
     if (isBusy()) return;
+    const isToFollow = chooseMachine();
     try {
       const ext = await connector.loadExt(entry.instanceId, entry as unknown as Partial<DeviceInfo>);
-      await connector.updateCurrentInstanceId(ext);
+      if (isToFollow(ext)) await connector.updateCurrentInstanceId(ext);
     } catch (error) {
       logger.error('=> switch device', error);
       useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'device.connect.connect_failed' });
@@ -80,11 +81,12 @@ export function useDeviceList() {
   async function connectCurrent(): Promise<void> {
     const { ext, currentData } = connector;
     if (!ext || isConnecting.value) return;
+    const isToFollow = chooseMachine();
     isConnecting.value = true;
     try {
       const options = { ...currentData, extId: ext.id, instanceId: ext.instanceId, from: 'list' as const };
       const back = await connector.connectExtByList(waysTo(ext.instanceId), options);
-      await connector.updateCurrentInstanceId(back);
+      if (isToFollow(back)) await connector.updateCurrentInstanceId(back);
     } catch (error) {
       logger.error('=> connect from list', error);
       showConnectFailure(currentData?.type);

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { keepBlocks } from '@/project/document/opened-document';
 import { neighbours } from '@/project/neighbours';
 import { switchExtConfirm } from '@/project/stores/device-stores';
@@ -12,7 +12,8 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { CONNECT_TYPE, MachineType, PROCESSING_MODE } from '@/protocol/processing';
 import { BaseExtension } from '../extension/base-extension';
 import { ExtManager } from '../extension/ext-manager';
-import { isBusy } from '../connect/use-connecting';
+import { TABS } from '../connect/tabs';
+import { isBusy, useConnecting } from '../connect/use-connecting';
 import { discover } from '../discovery';
 import { deviceMessages } from '../messages';
 import { useConnectorStore } from './connector-store';
@@ -52,6 +53,7 @@ const { machines, open, deviceService } = vi.hoisted(() => {
   };
   return { machines, open, deviceService };
 });
+const { getById } = deviceService;
 vi.mock('../discovery', async original => ({ ...(await original<object>()), discover: vi.fn() }));
 vi.mock('@/platform/bridge', async original => ({ ...(await original<object>()), deviceService }));
 
@@ -247,6 +249,66 @@ it('keeps a machine that works, unless it was lost', async () => {
   ext.reactiveData.isInProcessing = true;
   ext.onDisconnect();
   expect([isBusy(), isOtherBusy()]).toEqual([false, false]);
+});
+
+describe('a machine that answers late', () => {
+  /** A click on a row of the connect dialog. */
+  const choose = (path: string) => {
+    const { extId } = machines.get(path)!;
+    const machine = { connectIdentity: path, type: CONNECT_TYPE.SERIAL, extId, version: 'V1' };
+    return useConnecting(() => TABS.WIFI).connect(machine);
+  };
+  async function chooseSlowOne(path: string) {
+    let wake = () => {};
+    const isAwake = new Promise<void>(resolve => (wake = resolve));
+    const ask = vi.spyOn(deviceService, 'getById').mockImplementation(async id => {
+      if (id === path) await isAwake;
+      return getById(id);
+    });
+    const chosen = choose(path);
+    await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+    return async () => {
+      wake();
+      await chosen;
+      ask.mockRestore();
+    };
+  }
+  const current = () => useConnectorStore().deviceInfo.snCode;
+  beforeEach(() => {
+    machines.get('usb2')!.power = 10;
+    machines.set('usb5', { extId: 'Marlo', snCode: 'E', power: 10, isPlugged: true });
+  });
+
+  it('takes no place from one that was chosen since', async () => {
+    await choose('usb1');
+    const answer = await chooseSlowOne('usb2');
+    await choose('usb5');
+    await answer();
+    expect(current()).toBe('E');
+  });
+
+  it('takes no place from one that has begun to work, or whose job is prepared', async () => {
+    await choose('usb1');
+    const { reactiveData } = useConnectorStore().ext!;
+    neighbours.device = { ext: useConnectorStore().ext } as never;
+    let answer = await chooseSlowOne('usb2');
+    reactiveData.processing.visible = true;
+    await answer();
+    expect(current()).toBe('A');
+    reactiveData.processing.visible = false;
+    answer = await chooseSlowOne('usb5');
+    useConnectorStore().ext!.hasUploadGcode = reactiveData.isInProcessing = true;
+    await answer();
+    expect(current()).toBe('A');
+  });
+
+  it('comes as soon as it answers when nothing else has happened', async () => {
+    await choose('usb1');
+    await (
+      await chooseSlowOne('usb2')
+    )();
+    expect(current()).toBe('B');
+  });
 });
 
 it('looks for a lost machine when something is plugged in, unless the user has disconnected it', async () => {

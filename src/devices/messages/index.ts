@@ -8,6 +8,7 @@ import type { DeviceExtension } from '@/project/device-extension';
 import { isActiveTab, isOwn } from '@/project/own-tab';
 import { translate } from '@/texts';
 import { waysTo, type ConnectOrigin } from '../connector/connect-machine';
+import { chooseMachine } from '../connect/use-connecting';
 import { useConnectorStore } from '../connector/connector-store';
 import { ExtManager } from '../extension/ext-manager';
 import { configTaskAfterExtGuide, createGuideSafetyNotify, sendNotice } from '../guide/notices';
@@ -109,6 +110,8 @@ export const deviceMessages: MessageTable = {
   async [PROJECT_VIEW_EVENT.UpdateCurrentInstanceId]({ data: { extInstanceId, taskId = '' } }) {
     const { currentInstanceId, updateCurrentInstanceId } = useConnectorStore();
     const call = () => jobs()?.callProcessing(extInstanceId, taskId);
+    // One that was chosen before, and answers only then, takes nobody away from this job.
+    chooseMachine();
     if (extInstanceId === currentInstanceId) await call();
     else await updateCurrentInstanceId(extOf(extInstanceId), call);
   },
