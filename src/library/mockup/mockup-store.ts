@@ -11,6 +11,7 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { downloadURL, isEqualNum } from '@/project/canvas-pictures';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { toColorData } from '@/project/colours';
+import { areJobScreensShown } from '@/project/job-screens';
 import { getMockupUpdatePreviewOpts } from './devtools-form';
 import {
   fetchRemoteSceneImageDataURL,
@@ -97,7 +98,9 @@ export const useMockupStore = defineStore('mockupStore', () => {
       trimSpace: { enabled: jumpWhite, maxSpace },
     });
     await toolCanvas;
-    if (!shot || getMockupService().isOpen) return;
+    // A large design takes a while: meanwhile a print may have begun, whose brakes must stay in sight.
+    const isLeft = areJobScreensShown() || useEditorStore().canvas !== canvas;
+    if (!shot || isLeft || getMockupService().isOpen) return;
     const baseScale = shot.shotRes?.scaleNum ?? 1;
     currentSession.value = { ids, baseScale };
     isScaleUnsaved.value = false;
