@@ -159,10 +159,15 @@ export class ResourceLoadingMixin {
     this: QCanvas,
     { canvasData, placeOption = {} }: { canvasData: ElementRecord; placeOption?: PlaceOptions },
   ): unknown {
+    this.finishCurMode();
+    // The groups and layers that hide something stay behind.
+    const records = (canvasData.displays as ElementRecord[] | undefined)?.map(record =>
+      record.visible === false ? { ...record, visibleState: false } : record,
+    );
     let added: ElementRecord[];
     this.composing++;
     try {
-      added = this.importDisplayJSON(canvasData.displays, {
+      added = this.importDisplayJSON(records, {
         createNewID: true,
         autoSelected: false,
         needRecord: false,

@@ -112,3 +112,20 @@ it('tears nobody out of a word whose file comes in', async () => {
   await arrival.catch(() => {});
   expect(editor.canvas!.subEditMode ?? undefined).toBeUndefined();
 });
+
+it('takes a template in when something is being edited, and shows nothing that is hidden there', async () => {
+  draw(frame, rectangle('a'));
+  const canvas = editor.canvas!;
+  canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: 'frame' });
+  const displays = [rectangle('b'), rectangle('c', { visible: false, groupTag: 'g-1' })];
+  canvas.importCanvasJSONAsTemplate({ canvasData: { displays } });
+  expect(canvas.subEditMode).toBeFalsy();
+  expect(canvas.selected.map(({ visible }) => visible)).toEqual([true, false]);
+  canvas.undo();
+  expect(
+    canvas
+      .getInteractiveElements()
+      .map(({ id }) => id)
+      .toSorted(),
+  ).toEqual(['a', 'frame']);
+});

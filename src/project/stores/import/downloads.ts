@@ -5,6 +5,7 @@ import { readFile } from '../../document/project-file';
 import { fontManager } from '../../fonts';
 import { fetchFile } from '../../open/fetch-file';
 import { useEditorState } from '../editor-state';
+import { isWriting, writingRests } from './open-files';
 import type { OpenImageOptions } from './requests';
 
 export interface DownloadRequest {
@@ -30,9 +31,11 @@ export async function downloadAll(list: readonly DownloadRequest[]): Promise<Ope
 
 /** Puts the first canvas of a project's file into the drawing, as one group. */
 export async function importTemplate(url: string, place: { offsetX: number; offsetY: number }): Promise<void> {
+  const isIntoText = isWriting();
   const file = await fetchFile(url, 'template.kvx');
   const [canvasData] = checkCanvases(await readFile(file)).canvas;
   if (!canvasData) throw new Error('The template has no canvas');
   await fontManager().preloadFontAndGlyphsForObjs(canvasData.displays);
+  if (!isIntoText) await writingRests();
   useEditorState().canvas?.importCanvasJSONAsTemplate({ canvasData, placeOption: { ...place, alignMode: 'center' } });
 }
