@@ -6,6 +6,7 @@ import { delay } from '@/platform/async';
 import { addFeature } from '@/project/feature';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { useProjectStore } from '@/project/stores/project-store';
+import { changesEnd } from '@/project/stores/editor/pending-changes';
 import { useOperationStore } from '@/project/history/operation-store';
 import { isProjectChanged } from '@/project/document/live-document';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
@@ -387,6 +388,8 @@ it('makes again what was mended, and nothing twice when the mended list is read 
   for (const order of [0, 2]) make(order);
   const table = useBatchTable(data);
   table.paste([['Quentin'], ['Quentin'], ['Paul'], ['Otto'], ['Rosa']]);
+  expect(await changesEnd()).toBe(true);
+  expect(made()).toEqual([0, 3]);
   await vi.waitFor(() => expect(made()).toEqual([0, 3]));
   data.undoTable();
   expect(made()).toEqual([0, 2]);

@@ -3,10 +3,12 @@ import { computed, shallowReactive, shallowRef } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
+import { logger } from '@/platform/logger';
 import { editedElementOf } from '@/project/canvases/edited-element';
 import { useProjectStore } from '@/project/stores/project-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { markProjectChanged } from '@/project/project-status';
+import { noteChange } from '@/project/stores/editor/pending-changes';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
 import { TableHistory } from './table-history';
@@ -203,8 +205,10 @@ export class BatchTemplateData {
     this.recordTable(table);
     // Where nothing has been made yet, nobody has to read hundreds of photos.
     if (!this.rowJobs.size) return;
-    this.#takingOver = this.#takingOver.then(() => this.#takeJobsOver(before, table));
-    await this.#takingOver;
+    const tell = (error: unknown) => logger.error('=> batch design: what was made of the former list', error);
+    this.#takingOver = this.#takingOver.then(() => this.#takeJobsOver(before, table)).catch(tell);
+    // Until its photos are compared, all rows would seem to be left to make: the next job waits.
+    await noteChange(this.#takingOver);
     this.updateProjectTabChanged();
   }
   /** The next list takes over what this one has got. */
