@@ -91,29 +91,42 @@ const renumber = (notes: readonly OutlineNote[], find: (ring: number) => number 
     return ring === undefined ? [] : { ...deepCopy(note), ring };
   });
 
-/** An element as it was before its path was changed. Undo may bring outlines back that are gone by now. */
+/** An element before its path was changed. Undo may bring outlines back that are gone by now. */
 export interface NotedPath {
   customData: CustomData;
-  /** Only where something is noted. */
-  path?: PathData;
+  /** Each outline as it was last seen, only where something is noted. */
+  outlines?: readonly Measures[];
 }
 
 export const rememberNotes = (customData: CustomData, path: () => PathData): NotedPath => ({
   customData,
-  ...(notesOf(customData).length && { path: path() }),
+  ...(notesOf(customData).length && { outlines: ringsOf(path()) }),
 });
 
+/** After each step, since nobody finds an outline again that has been both reshaped and moved away. */
+export function lookAgain(noted: NotedPath, path: () => PathData): NotedPath {
+  const { outlines } = noted;
+  if (!outlines) return noted;
+  const now = ringsOf(path());
+  const rings = followRings(outlines, now);
+  return { ...noted, outlines: outlines.map((last, ring) => (rings.has(ring) ? now[rings.get(ring)!] : last)) };
+}
+
 /** What is noted on an element whose path has changed: notes go with their outline, and end with it. */
-export function followOutlines({ customData, path }: NotedPath, after: () => PathData): CustomData {
-  if (!path) return customData;
-  const noted = notesOf(customData);
-  const rings = followRings(ringsOf(path), ringsOf(after()));
-  const moved = noted.map(([key, notes]) => [key, renumber(notes, ring => rings.get(ring))]);
+export function followOutlines({ customData, outlines }: NotedPath, after: () => PathData): CustomData {
+  if (!outlines) return customData;
+  const rings = followRings(outlines, ringsOf(after()));
+  const moved = notesOf(customData).map(([key, notes]) => [key, renumber(notes, ring => rings.get(ring))]);
   return { ...customData, ...Object.fromEntries(moved) };
 }
 
+interface Part {
+  customData?: CustomData;
+  toPathData(): PathData;
+}
+
 /** What is noted on a path that holds those of these elements, one behind the other. */
-export function joinNotes(elements: readonly { customData?: CustomData; toPathData(): PathData }[]): CustomData {
+export function joinNotes(elements: readonly Part[]): CustomData {
   if (!elements.some(({ customData }) => notesOf(customData).length)) return undefined;
   const joined: Record<string, OutlineNote[]> = {};
   let before = 0;
@@ -124,6 +137,13 @@ export function joinNotes(elements: readonly { customData?: CustomData; toPathDa
     before += ringsOf(element.toPathData()).length;
   }
   return joined;
+}
+
+/** The same for a path that was made of others before: what was noted on those is gone. */
+export function renewNotes(customData: CustomData, elements: readonly Part[]): CustomData {
+  const joined = joinNotes(elements);
+  const former = notesOf(customData).map(([key]) => [key, []]);
+  return former.length || joined ? { ...customData, ...Object.fromEntries(former), ...joined } : customData;
 }
 
 /** What is noted on each contour of a path, once it is an element of its own. */

@@ -14,7 +14,7 @@ import type {
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE } from '../enums';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
-import { followOutlines, rememberNotes, type NotedPath } from '../model/outline-notes';
+import { divideNotes, renewNotes } from '../model/outline-notes';
 import type { PathElement } from '../model/path-element';
 import { reparentKeepingTransform } from '../model/placement';
 import { EditMode, type EditModeConstruction } from './modes/edit-mode';
@@ -33,7 +33,6 @@ export interface CompoundPathEditOptions {
   /** What a target that is gone was, and the ids that its contours had. */
   targetJSON?: ElementRecord;
   pathIds?: readonly string[];
-  noted?: NotedPath;
   willRecord?: boolean;
   isByHistory?: boolean;
   autoSelected?: boolean;
@@ -52,8 +51,6 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   canvas!: ToolCanvas;
   #target: PathElement | undefined;
   #before = { zOrder: 0, visible: true };
-  /** The path that was taken apart, and what a machine had noted on it. */
-  #noted: NotedPath | undefined;
   readonly #contours = new Set<PathElement>();
   #detach: (() => void)[] = [];
   #points: number | undefined;
@@ -95,7 +92,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   // ---- beginning
 
   startEditModeAction(options: CompoundPathEditOptions = {}): void {
-    const { target: wanted, targetJSON, pathIds, noted, willRecord = true, isByHistory = false } = options;
+    const { target: wanted, targetJSON, pathIds, willRecord = true, isByHistory = false } = options;
     const found = typeof wanted === 'string' ? this.canvas.find<PathElement>(wanted) : wanted;
     const target = found ?? (targetJSON && this.#create(targetJSON));
     if (!isPath(target)) return;
@@ -108,7 +105,6 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     reparentKeepingTransform(target, displayLayer);
     this.#target = target;
     this.#before = pick(target, 'zOrder', 'visible');
-    this.#noted = noted ?? rememberNotes(target.customData, () => target.toPathData());
     const contours = this.#split(target, pathIds);
     target.zOrder = -1;
     target.visible = target.visible && this.showFill;
@@ -125,9 +121,12 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
 
   #split(target: PathElement, ids?: readonly string[]): PathElement[] {
     const own = this.#copiedAttributes();
+    const contours = [...target.toPathData().iterateContoursAsPathData()];
+    const notes = divideNotes(target.customData, () => contours);
     let index = 0;
-    for (const contour of target.toPathData().iterateContoursAsPathData()) {
-      const path = this.#create({ ...own, dPath: contour.toString() });
+    for (const [at, contour] of contours.entries()) {
+      // What is noted on a contour goes wherever that goes, and comes back with it.
+      const path = this.#create({ ...own, customData: notes[at], dPath: contour.toString() });
       if (!path) continue;
       if (ids?.[index]) path.id = ids[index];
       path.setFromMatrix(Matrix.product(target.localTransform, path.localTransform));
@@ -182,17 +181,17 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     const target = this.#target;
     if (!target) return;
     const toTarget = getMatrixWithin(target, this.viewport).invert();
-    const dPath = this.paths
-      .map(path => {
-        const matrix = Matrix.product(toTarget, getMatrixWithin(path, this.viewport));
-        const data = path.toPathData();
-        // Where nothing has moved, the path keeps its numbers.
-        return (isIdentity(matrix) ? data : data.transform(matrix)).toString();
-      })
-      .join('');
+    const contours = this.paths.map(path => {
+      const matrix = Matrix.product(toTarget, getMatrixWithin(path, this.viewport));
+      const own = path.toPathData();
+      // Where nothing has moved, the path keeps its numbers.
+      const data = isIdentity(matrix) ? own : own.transform(matrix);
+      return { customData: path.customData, toPathData: () => data };
+    });
+    const dPath = contours.map(contour => contour.toPathData().toString()).join('');
     if (dPath) target.parseJSON({ dPath });
     else target.updatePath({ dPath });
-    target.customData = followOutlines(this.#noted!, () => target.toPathData());
+    target.customData = renewNotes(target.customData, contours);
   }
 
   /** The joined path as it is now: while its contours are edited, it isn't among the elements. */
@@ -268,10 +267,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     type: string,
     pathIds = this.paths.map(({ id }) => id),
   ): void {
-    const data = this.#stepData({
-      ...(command === 'END_EDIT' && { targetJSON: this.#withoutPath(), noted: this.#noted }),
-      pathIds,
-    });
+    const data = this.#stepData({ ...(command === 'END_EDIT' && { targetJSON: this.#withoutPath() }), pathIds });
     const options = { type, actionTag: this.generateRecordId() };
     this.canvas.record(objs, { cmd: COMPOUND_PATH_EDIT_COMMAND[command], data }, options);
   }

@@ -270,6 +270,43 @@ describe('undo in the middle of edits', () => {
     expect(notes()).toMatchObject({ leadLines: [{ id: 'line' }] });
   });
 
+  it.each([
+    [
+      'contours',
+      'COMPOUND_PATH_EDIT',
+      async ({ canvas, updateDisplayAttr }: EditorStore) => {
+        canvas!.modeManager.curSubEditMode!.setSelected(canvas!.getSelectionActiveTargets());
+        await updateDisplayAttr({ width: 90 });
+      },
+    ],
+    [
+      'nodes',
+      'VECTOR_EDITOR',
+      ({ canvas }: EditorStore) => {
+        const plugin = canvas!.modeManager.curSubEditMode!.curPlugin as VectorPlugin;
+        const nodes = [...plugin.path.nodes()].map(({ value }) => value.id);
+        for (const id of [nodes[0], nodes[4]]) {
+          plugin.vectorOperator.select([id]);
+          plugin.translateSelected({ x: -20, y: -15 });
+        }
+        plugin.vectorOperator.select(nodes);
+      },
+    ],
+  ])('finds what is noted on %s that were reshaped before they were moved far away', async (_what, name, reshape) => {
+    editor = await inTime(openEditor);
+    const canvas = editor.canvas!;
+    const dPath = 'M0,0L30,0L30,20ZM40,0L60,0L60,20Z';
+    await inTime(() => canvas.importDisplayJSON([{ ...LASTING, type: 'PATH', dPath, layerTag: '#00befe' }]));
+    const [target] = canvas.getInteractiveElements();
+    canvas.updateSubEditMode(name, { target, display: target.id });
+    await inTime(() => reshape(editor));
+    await inTime(() => canvas.translateSelected({ x: 400, y: 0 }));
+    await inTime(() => editor.exitCanvasAllEditing());
+    const [record] = canvas.exportCanvasJSON();
+    expect(record.x).toBeGreaterThan(300);
+    expect(record.customData).toEqual(LASTING.customData);
+  });
+
   it('leads back to every state and forth again, whichever edit is left and when', () =>
     inRandomRounds({ seed: 7, rounds: 25 }, async random => {
       // Spies remember whom they were called for: all pictures of all rounds.

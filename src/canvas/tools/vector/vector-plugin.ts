@@ -29,7 +29,7 @@ import {
 } from '../../enums';
 import { getMatrixWithin } from '../../model/element-transform';
 import { pickAttributesBesideOutline } from '../../model/inherited-attributes';
-import { followOutlines, rememberNotes, type NotedPath } from '../../model/outline-notes';
+import { followOutlines, lookAgain, rememberNotes, type NotedPath } from '../../model/outline-notes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
 import { EditedPath, hasSameOutline, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
@@ -89,7 +89,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   #found: ContourSnapshot | undefined;
   /** And before a path had taken its place: it comes back with its nodes. */
   #original: Original | undefined;
-  /** Its path, and what a machine had noted on that. */
+  /** What a machine had noted on it. */
   #noted: NotedPath | undefined;
   /** The press that opened the edit reaches it, too. */
   #openedAt = -1;
@@ -199,6 +199,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   ): void {
     const before: VectorState = { ...this.committed, selected: selectedBefore };
     const after = (this.committed = this.#state(tools));
+    this.#followNotes();
     // Each entry into the mode has a plug-in of its own: the step works on the one that is there when it is undone.
     const restore = (state: VectorState) => () =>
       (this.canvas.editingPlugin() as VectorPlugin | undefined)?.restore?.(state);
@@ -220,6 +221,11 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.vectorOperator.select(selected);
     this.vectorOperator.afterRestore();
     this.committed = state;
+    this.#followNotes();
+  }
+
+  #followNotes(): void {
+    this.#noted &&= lookAgain(this.#noted, () => new PathData().addString(this.#outline(this.path)));
   }
 
   // ---- from the canvas
