@@ -328,8 +328,7 @@ describe('undo in the middle of edits', () => {
         if (hand.canvas.bitmapMaskEditing) return;
         const top = history.operationStack[history.stackPointer - 1];
         const now = contentOf(editor);
-        // What is noted on an outline goes with it, or ends.
-        const lasting = done.includes('remove contours') ? omit(LASTING, 'customData') : LASTING;
+        const { lasting } = hand;
         for (const record of recordsOf(editor))
           expect(record, done.join(', ')).toMatchObject(record.isCompoundPath ? lasting : omit(lasting, 'fillRule'));
         if (states.has(top)) expect(now, done.join(', ')).toEqual(states.get(top));

@@ -1,3 +1,4 @@
+import { ALIGN_TYPE, BATCH_CREATE_TYPE, CHANGE_LAYER_TYPE, FLIP_TYPE } from '@/canvas/enums';
 import type { SceneElement } from '@/canvas/contracts';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { VectorPlugin } from '@/canvas/tools/vector/vector-plugin';
@@ -18,11 +19,16 @@ export const LASTING: ElementRecord = {
 /** Someone who does one thing after another in the editor, each of them wherever it can be done. */
 export class RandomHand {
   #made = 0;
+  /** New shapes in the place of others keep only some of what these had. */
+  readonly isReshaping: boolean;
+  lasting = LASTING;
 
   constructor(
     readonly editor: EditorStore,
     readonly random: Random,
-  ) {}
+  ) {
+    this.isReshaping = random.chance();
+  }
 
   get canvas() {
     return this.editor.canvas!;
@@ -71,6 +77,25 @@ export class RandomHand {
     lock: () => this.canvas.selected.length && !this.canvas.subEditMode && this.canvas.toggleLockState(),
     hide: () => this.canvas.selected.length && !this.canvas.subEditMode && this.canvas.toggleVisibleState(),
     group: () => this.isEditing || this.editor.createGroup(),
+    ungroup: () => this.isEditing || this.editor.breakGroup(),
+    align: () => this.editor.alignGraphics(this.random.pick(Object.values(ALIGN_TYPE))),
+    mirror: () => this.isEditing || this.editor.flipOperation(this.random.pick(Object.values(FLIP_TYPE))),
+    arrange: () => this.isEditing || this.editor.layerOperation(this.random.pick(Object.values(CHANGE_LAYER_TYPE))),
+    repeat: () => {
+      if (this.isEditing || !this.canvas.selected.length || this.canvas.getInteractiveElements().length > 20) return;
+      const rows = { colNum: 2, colSpace: 3, rowNum: 1, rowSpace: 3 };
+      const circle = { x: 100, y: 100, start: 10, step: 80, copies: 2, rotateSelf: this.random.chance() };
+      this.editor.editorCanvasBatchCreate(
+        this.random.pick([
+          { type: BATCH_CREATE_TYPE.LINER, params: rows },
+          { type: BATCH_CREATE_TYPE.RADIAL, params: circle },
+        ]),
+      );
+      this.editor.batchCreateFinish(this.random.chance(0.2));
+    },
+    'make a compound path': () => this.#reshape(() => this.canvas.makeCompoundPath()),
+    'break apart': () => this.#reshape(() => this.canvas.releaseCompoundPath()),
+    'take letters apart': () => this.#reshape(() => this.canvas.releaseText()),
     copy: () => {
       if (this.isEditing) return;
       const copied = this.canvas.exportSelectedJSON({ texture: true });
@@ -90,7 +115,9 @@ export class RandomHand {
       this.canvas.importCopyPasteData(cut, { comesBack: true });
     },
     delete: () => {
-      if (this.canvas.getInteractiveElements().length > 4) this.editor.editorDeleteSelected();
+      const { subEditMode } = this.canvas;
+      if (subEditMode !== 'COMPOUND_PATH_EDIT' && this.canvas.getInteractiveElements().length > 4)
+        this.editor.editorDeleteSelected();
     },
     'make a mask': () => {
       if (this.isEditing) return;
@@ -139,7 +166,8 @@ export class RandomHand {
       if (this.canvas.subEditMode !== 'COMPOUND_PATH_EDIT') return;
       const contours = this.canvas.getSelectionActiveTargets();
       const mode = this.canvas.modeManager.curSubEditMode!;
-      mode.setSelected(this.random.chance() ? contours : contours.slice(0, 1));
+      // The first one has a lead line, which would rightly go with it.
+      mode.setSelected(this.random.chance() ? contours : contours.slice(-1));
       mode.removeSelected();
     },
     'change the canvas': () => {
@@ -148,6 +176,11 @@ export class RandomHand {
     },
   };
 
+  #reshape(change: () => unknown): void {
+    if (!this.isReshaping || this.isEditing) return;
+    this.lasting = {};
+    change();
+  }
   add(record: ElementRecord): void {
     if (!this.isEditing) this.canvas.importDisplayJSON([{ ...LASTING, ...record }], { createNewID: false });
   }
