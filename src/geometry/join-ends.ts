@@ -47,7 +47,7 @@ class EndIndex {
 /** Joins lines at every place where exactly two ends meet. Each line is in one chain; the first ones lead. */
 export function joinEnds(lines: readonly LineEnds[], distance: number): Chain[] {
   const index = new EndIndex(distance);
-  const ends = lines.map(([startX, startY, endX, endY], at) => {
+  const ends = lines.map(([startX, startY, endX, endY], at): [End, End] => {
     const both: [End, End] = [
       { at, isStart: true, x: startX, y: startY },
       { at, isStart: false, x: endX, y: endY },
@@ -55,8 +55,15 @@ export function joinEnds(lines: readonly LineEnds[], distance: number): Chain[] 
     both.forEach(end => index.add(end));
     return both;
   });
+  const isNear = (one: End, other: End, reach: number) => Math.hypot(one.x - other.x, one.y - other.y) <= reach;
+  const isShort = ({ at }: End) => isNear(...ends[at], distance);
   const partner = (end: End): End | undefined => {
-    const met = index.near(end);
+    let met = index.near(end);
+    // On a finely drawn curve the next corner is nearer than ends that belong together may be, but there they meet exactly.
+    if (met.length > 2 && met.some(isShort)) {
+      met = met.filter(other => isNear(end, other, distance / 20));
+      if (!met.some(isShort)) return undefined;
+    }
     return met.length === 2 ? met.find(other => other !== end) : undefined;
   };
 

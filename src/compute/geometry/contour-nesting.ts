@@ -53,6 +53,27 @@ const placeOnEdge = ({ points }: Contour): [x: number, y: number] => [
   (points[1] + points[3]) / 2,
 ];
 
+/** A place well within an outline: where a line through its middle has most room. */
+export const innerPlace = (contour: Contour): [x: number, y: number] => {
+  const { points } = contour;
+  const { minY, maxY } = boxOf(contour, 0);
+  // Corners often lie at the half.
+  const y = minY + (maxY - minY) * 0.4871;
+  const crossings: number[] = [];
+  for (let at = 0; at < points.length; at += 2) {
+    const next = (at + 2) % points.length;
+    const [x0, y0, x1, y1] = [points[at], points[at + 1], points[next], points[next + 1]];
+    if (y0 > y !== y1 > y) crossings.push(x0 + ((y - y0) * (x1 - x0)) / (y1 - y0));
+  }
+  crossings.sort((a, b) => a - b);
+  let [best, width] = [points[0], -1];
+  for (let at = 1; at < crossings.length; at += 2) {
+    const room = crossings[at] - crossings[at - 1];
+    if (room > width) [best, width] = [crossings[at] - room / 2, room];
+  }
+  return [best, y];
+};
+
 /** For each contour the closed ones around it, or around the place that stands for it. */
 export const findContainers = (contours: Contour[], placeOf = placeOnEdge): number[][] => {
   const boxes = contours.map(boxOf);

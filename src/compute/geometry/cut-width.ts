@@ -4,7 +4,7 @@ import { polygonArea } from '@/geometry/points-and-rects';
 import { pointInOrOnPolygon } from '@/geometry/polylines';
 import { Areas } from './areas';
 import { loadClipper } from './clipper';
-import { boxOf, findContainers, type Box } from './contour-nesting';
+import { boxOf, findContainers, innerPlace, type Box } from './contour-nesting';
 import { findEnclosures } from './enclosures';
 import type { Contour } from './flatten-path';
 import { lengthOf, lineOf } from './stretches';
@@ -27,27 +27,6 @@ const GAP = 0.1;
 
 /** What the cut can't follow is cut where it was drawn, if it is so many times longer than the way to it. Corners aren't. */
 const SLIT = 16;
-
-/** A place well within an outline: where a line through its middle has most room. */
-const innerPlace = (contour: Contour): [x: number, y: number] => {
-  const { points } = contour;
-  const { minY, maxY } = boxOf(contour, 0);
-  // Corners often lie at the half.
-  const y = minY + (maxY - minY) * 0.4871;
-  const crossings: number[] = [];
-  for (let at = 0; at < points.length; at += 2) {
-    const next = (at + 2) % points.length;
-    const [x0, y0, x1, y1] = [points[at], points[at + 1], points[next], points[next + 1]];
-    if (y0 > y !== y1 > y) crossings.push(x0 + ((y - y0) * (x1 - x0)) / (y1 - y0));
-  }
-  crossings.sort((a, b) => a - b);
-  let [best, width] = [points[0], -1];
-  for (let at = 1; at < crossings.length; at += 2) {
-    const room = crossings[at] - crossings[at - 1];
-    if (room > width) [best, width] = [crossings[at] - room / 2, room];
-  }
-  return [best, y];
-};
 
 /** Whether lines end at an outline or beyond it: they divide what lies in it, or are the same outline once more. */
 const reaches = (lines: Contour[], { points: outline }: Contour): boolean => {

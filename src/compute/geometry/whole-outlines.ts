@@ -1,42 +1,58 @@
-import { joinEnds } from '@/geometry/join-ends';
-import { polygonArea } from '@/geometry/points-and-rects';
+import { partition } from 'lodash-es';
+import { joinEnds, type LineEnds } from '@/geometry/join-ends';
 import { GAP } from './enclosures';
 import type { Contour } from './flatten-path';
-import { lengthOf, reversed } from './stretches';
+import { closeLine, findTouchingParts, followWay, hasRoom, isSamePlace, type Way } from './touching-parts';
+
+/** Lines that have been joined, and their places in the drawing. */
+interface Piece {
+  points: number[];
+  places: number[];
+}
+
+const join = (pieces: readonly Piece[], way: Way): Piece => ({
+  points: followWay(way, at => pieces[at].points),
+  places: way.flatMap(({ at }) => pieces[at].places),
+});
+
+/** Whatever leads back to its beginning. What can't be told apart stays out. */
+function findOutlines(lines: readonly Piece[]): Piece[] {
+  const found: Piece[] = [];
+  let open = lines;
+  // Once an outline is known, only two lines may be left where it touched others.
+  for (let known = -1; found.length > known;) {
+    known = found.length;
+    const ends = open.map(({ points }): LineEnds => [points[0], points[1], points.at(-2)!, points.at(-1)!]);
+    const joined = joinEnds(ends, GAP).map(({ lines: way }) => join(open, way));
+    const [closed, others] = partition(joined, ({ points }) =>
+      isSamePlace(points[0], points[1], points.at(-2)!, points.at(-1)!, GAP),
+    );
+    found.push(...closed);
+    open = others;
+  }
+  const parts = findTouchingParts(open.map(({ points }) => points)).map(way => join(open, way));
+  return [...found.filter(({ points }) => hasRoom(points)), ...parts];
+}
 
 /**
  * Other programs draw a part line by line. What leads back to its beginning is one outline again, so that it gets its size,
  * and is held. It takes the place of its first line. Only lines of the same kind are joined.
  */
 export function joinOutlines<T extends { contour: Contour }>(outlines: readonly T[], kindOf: (one: T) => string): T[] {
-  const kinds = new Map<string, number[]>();
+  const kinds = new Map<string, Piece[]>();
   outlines.forEach((outline, at) => {
     if (outline.contour.closed) return;
     const kind = kindOf(outline);
-    const places = kinds.get(kind);
-    if (places) places.push(at);
-    else kinds.set(kind, [at]);
+    const piece = { points: outline.contour.points, places: [at] };
+    const pieces = kinds.get(kind);
+    if (pieces) pieces.push(piece);
+    else kinds.set(kind, [piece]);
   });
   const result: (T | undefined)[] = [...outlines];
-  for (const places of kinds.values()) {
-    const lines = places.map(place => outlines[place].contour.points);
-    const ends = lines.map(points => [points[0], points[1], points.at(-2)!, points.at(-1)!] as const);
-    for (const { lines: chain, isClosed } of joinEnds(ends, GAP)) {
-      const points = chain.flatMap(({ at, isReversed }) => (isReversed ? reversed(lines[at]) : lines[at]));
-      // A line that was drawn twice isn't one.
-      if (!isClosed || polygonArea(points) < (GAP * lengthOf(points)) / 2) continue;
-      const [first, ...others] = chain.map(({ at }) => places[at]).sort((one, other) => one - other);
-      result[first] = { ...outlines[first], contour: { points: withoutRepeated(points), closed: true } };
-      for (const other of others) result[other] = undefined;
-    }
+  for (const { points, places } of [...kinds.values()].flatMap(findOutlines)) {
+    const [first, ...others] = places.sort((one, other) => one - other);
+    result[first] = { ...outlines[first], contour: { points: closeLine(points), closed: true } };
+    for (const other of others) result[other] = undefined;
   }
   return result.filter(outline => outline !== undefined);
 }
-
-/** Where two lines meet, both have the same point. */
-const withoutRepeated = (points: readonly number[]): number[] =>
-  points.filter((_, index) => {
-    const at = index - (index % 2);
-    const before = at ? at - 2 : points.length - 2;
-    return Math.hypot(points[at] - points[before], points[at + 1] - points[before + 1]) > 1e-6;
-  });
