@@ -165,10 +165,9 @@ export class LeadLineTool extends EventEmitter implements CanvasPlugin {
     this.#drop();
     if (!pressed || !canvas) return;
     const { element, place, id } = pressed;
-    const before = linesOf(element);
-    const lines = id
-      ? before.filter(line => line.id !== id)
-      : [...before.filter(isElsewhere(place)), { id: newId(), ...place }];
+    // Copies of an outline have lines of the same id.
+    const others = linesOf(element).filter(isElsewhere(place));
+    const lines = id ? others : [...others, { id: newId(), ...place }];
     setLines(canvas, [{ element, lines }]);
   }
   onViewportPointerupoutside(): void {
