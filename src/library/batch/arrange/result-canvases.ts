@@ -8,9 +8,11 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { moveUnit } from '@/canvas/q-canvas/unit-geometry';
 import { logger } from '@/platform/logger';
 import { toSvgUrl } from '@/project/canvas-pictures';
+import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { makeCanvasData } from '@/project/stores/editor/canvas-entries';
+import { PROCESSING_MODE } from '@/protocol/processing';
 import { BatchTemplateService } from '../batch-template-service';
 import { addPiece } from '../canvas/apply-values';
 import { BatchTemplatePreview } from '../canvas/preview-canvases';
@@ -69,7 +71,9 @@ export class ResultCanvases {
     this.#template = BatchTemplateService.readTemplate(data);
     const { target } = this;
     // Pieces beside a template end its series, and nobody would know any more which rows are made.
-    if (data.rowJobs.size) target.canvasType = ECanvasType.newCanvas;
+    const isSeries =
+      neighbours.device.dataSource?.data?.[data.canvasId]?.mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES;
+    if (isSeries || data.rowJobs.size) target.canvasType = ECanvasType.newCanvas;
     if (target.canvasType === ECanvasType.newCanvas && !this.allowCanvasNum)
       target.canvasType = ECanvasType.currentCanvas;
     target.canvasNum = this.#hasTemplate ? 1 : Math.min(target.canvasNum, this.allowCanvasNum);
