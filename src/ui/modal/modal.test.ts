@@ -120,6 +120,15 @@ describe('card', () => {
     expect(close).toHaveBeenCalledTimes(1);
   });
 
+  it('takes no click any more while it fades away', async () => {
+    const start = vi.fn();
+    const { set } = await open({}, { default: () => h('button', { class: 'start', onClick: start }) });
+    $('.start')!.click();
+    await set({ show: false });
+    $('.start')?.click();
+    expect(start).toHaveBeenCalledTimes(1);
+  });
+
   it('prefers its buttons to the footer slot, unless told otherwise', async () => {
     const footer = () => h('i', { class: 'own-footer' });
     await open({ footer: [{ label: 'OK' }] }, { footer });

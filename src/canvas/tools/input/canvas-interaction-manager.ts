@@ -10,6 +10,13 @@ interface Held {
   isSpent?: boolean;
 }
 
+/** The longest that systems wait for the second click, and how far a hand moves meanwhile, in pixels. */
+const DOUBLE_CLICK = { time: 500, way: 5 };
+const isSecondHalf = (first: PointerEvent | undefined, { timeStamp, clientX, clientY, pointerType }: PointerEvent) =>
+  first?.pointerType === pointerType &&
+  timeStamp - first.timeStamp < DOUBLE_CLICK.time &&
+  Math.hypot(clientX - first.clientX, clientY - first.clientY) <= DOUBLE_CLICK.way;
+
 /** They change what a drag does. */
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'];
 
@@ -50,6 +57,7 @@ export class CanvasInteractionManager extends SceneInteraction {
     view.addEventListener('pointerleave', this.#onLeave);
     // On the page: a drag goes on outside the canvas, and its release must be heard.
     const { defaultView: page } = view.ownerDocument;
+    page?.addEventListener('pointerdown', this.#onDownAnywhere, true);
     page?.addEventListener('pointermove', this.#onMove);
     page?.addEventListener('pointerup', this.#onUp);
     page?.addEventListener('pointercancel', this.#onCancel);
@@ -65,6 +73,7 @@ export class CanvasInteractionManager extends SceneInteraction {
     view.removeEventListener('pointerdown', this.#onDown);
     view.removeEventListener('pointerleave', this.#onLeave);
     const { defaultView: page } = view.ownerDocument;
+    page?.removeEventListener('pointerdown', this.#onDownAnywhere, true);
     page?.removeEventListener('pointermove', this.#onMove);
     page?.removeEventListener('pointerup', this.#onUp);
     page?.removeEventListener('pointercancel', this.#onCancel);
@@ -93,7 +102,19 @@ export class CanvasInteractionManager extends SceneInteraction {
   /** Pointers pressed on the canvas; others' moves and releases elsewhere on the page don't concern it. */
   #down = new Map<number, Held>();
 
+  /** The last press, if it was beside the canvas. */
+  #pressBeside?: PointerEvent;
+  /** Whoever double-clicks what goes at the first click, like an entry of a menu, hits the canvas below with the second. */
+  #stray?: PointerEvent;
+
+  #onDownAnywhere = (event: PointerEvent) => {
+    const isStray = this.#isOverView(event) && isSecondHalf(this.#pressBeside, event);
+    this.#stray = isStray ? event : undefined;
+    this.#pressBeside = isStray || !this.#isOverView(event) ? event : undefined;
+  };
+
   #onDown = (event: PointerEvent) => {
+    if (event === this.#stray) return;
     const held = this.#down.get(event.pointerId);
     if (held) this.#letGo(held);
     this.#flush();
@@ -169,7 +190,8 @@ export class CanvasInteractionManager extends SceneInteraction {
   };
 
   #onUp = (event: PointerEvent) => {
-    if (!this.#down.has(event.pointerId) && !this.#isOverView(event)) return;
+    const isStray = this.#stray?.pointerId === event.pointerId;
+    if (!this.#down.has(event.pointerId) && (isStray || !this.#isOverView(event))) return;
     this.#flush();
     const press = this.#down.get(event.pointerId);
     this.#down.delete(event.pointerId);
