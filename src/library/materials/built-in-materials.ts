@@ -8,7 +8,7 @@ const CUTTER_WATTS = '1200';
 /** A stronger laser does the same in less time. */
 const WATTS = { 10: 0.5, 20: 1, 40: 1.8 };
 /** Later than before whenever a recipe changes, or stored lists keep the old one. */
-const UPDATED = 1_798_675_200;
+const UPDATED = 1_798_848_000;
 
 const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING } = PROCESSING_TYPE;
 const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
@@ -110,6 +110,7 @@ export const builtInMaterials: Material[] = RECIPES.map(recipe => ({
   perimeter: null,
   isDangerous: Boolean(recipe.burns),
   isMirror: false,
+  turnsLight: Boolean(recipe.turnsLight),
   categoryCode: recipe.category,
   xcode: `LW${recipe.id}`,
   channel: OFFICIAL_MATERIAL_CHANNEL,

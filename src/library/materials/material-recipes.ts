@@ -8,6 +8,8 @@ export interface Recipe {
   picture: string;
   thickness: number | null;
   burns?: boolean;
+  /** The laser leaves light marks on it: a photo burns as its negative. */
+  turnsLight?: boolean;
   category: string;
   /** For a laser of 20 W. What is missing can't be done. */
   cut?: Setting;
@@ -169,6 +171,7 @@ export const RECIPES: Recipe[] = [
     chinese: '黑色亚克力 3 mm',
     picture: 'acrylic-black',
     thickness: 3,
+    turnsLight: true,
     category: 'Plastic',
     cut: [100, 3, 2],
     score: [30, 100],
@@ -181,6 +184,7 @@ export const RECIPES: Recipe[] = [
     chinese: '石板杯垫',
     picture: 'slate',
     thickness: 5,
+    turnsLight: true,
     category: 'Stone',
     score: [60, 80],
     fill: [80, 160, 1, 120],
@@ -205,6 +209,7 @@ export const RECIPES: Recipe[] = [
     chinese: '红色铝片',
     picture: 'aluminium-red',
     thickness: 1,
+    turnsLight: true,
     category: 'Metal',
     score: [40, 100],
     fill: [60, 160, 1, 160],
@@ -314,6 +319,7 @@ export const RECIPES: Recipe[] = [
     chinese: '黑色铝片',
     picture: 'aluminium-black',
     thickness: 1,
+    turnsLight: true,
     category: 'Metal',
     score: [40, 100],
     fill: [60, 160, 1, 160],
