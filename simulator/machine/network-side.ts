@@ -152,7 +152,7 @@ export class NetworkSide {
     if (networkOf(ip) !== networkOf(this.address)) return;
     const { name, version } = this.machine.facts;
     const answer = JSON.stringify({ ip: this.address, name, version, requestId });
-    const mouth = createSocket('udp4');
+    const mouth = createSocket('udp4').bind(0, this.address);
     mouth.send(answer, port, ip, () => mouth.close());
   }
 }

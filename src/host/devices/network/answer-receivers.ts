@@ -10,7 +10,9 @@ const MOST_CONNECTIONS = 100;
 /** A machine says what it has to say at once. */
 const PATIENCE = 500;
 
-type Hear = (answer: GreetingAnswer | undefined, type: 'TCP' | 'HTTP') => void;
+type Hear = (answer: GreetingAnswer | undefined) => void;
+
+const senderOf = ({ remoteAddress = '' }: Socket) => remoteAddress.replace(/^::ffff:/i, '');
 
 const listen = (server: Server, port: number, address: string): Promise<Server | undefined> =>
   new Promise(resolve => {
@@ -25,13 +27,15 @@ const listen = (server: Server, port: number, address: string): Promise<Server |
 
 const hearConnection = (socket: Socket, hear: Hear): void => {
   let text = '';
+  // A closed socket doesn't know it any more.
+  const sender = senderOf(socket);
   socket.setTimeout(PATIENCE, () => socket.end());
   socket.on('error', error => console.error('=> tcp error', error.message));
   socket.on('data', part => {
     text += part.toString();
     if (text.length > LONGEST_ANSWER) socket.destroy();
   });
-  socket.on('close', () => text && text.length <= LONGEST_ANSWER && hear(readAnswer(text), 'TCP'));
+  socket.on('close', () => text && text.length <= LONGEST_ANSWER && hear(readAnswer(text, sender)));
 };
 
 /** Machines that can't answer by UDP call back. Gives the function that ends it. */
@@ -40,7 +44,7 @@ export const startReceivers = async (address: string, hear: Hear): Promise<() =>
   const http = createHttpServer((request, response) => {
     const isCall = request.method === 'GET' && request.url?.split('?')[0] === '/from';
     response.writeHead(isCall ? 200 : 404, { 'content-type': 'text/html;charset=utf-8' }).end(isCall ? 'ok' : '');
-    if (isCall) hear(readAnswer((request.socket.remoteAddress ?? '').replace(/^::ffff:/i, '')), 'HTTP');
+    if (isCall) hear(readAnswer(senderOf(request.socket)));
   });
   http.requestTimeout = 3000;
   const servers = await Promise.all([listen(tcp, TCP_PORT, address), listen(http, HTTP_PORT, address)]);

@@ -43,13 +43,13 @@ export const discoverLocalNet = async (
       if (info) add({ ...info, time: Math.round(performance.now() - start) });
     });
   };
-  const hear = onlyNew(({ requestId: _, ...answer }) => {
-    if (typeof answer.version !== 'string') return ask(answer.ip);
-    add({ ...answer, time: Math.round(performance.now() - greeted) } as Finding);
+  const hear = onlyNew(answer => {
+    if (answer.version === undefined) return ask(answer.ip);
+    add({ ...answer, time: Math.round(performance.now() - greeted) });
   });
 
-  const greeter = await MulticastDiscoverer.open(address, text => hear(readAnswer(text))).catch(error =>
-    console.error('=> udp error', error),
+  const greeter = await MulticastDiscoverer.open(address, (text, sender) => hear(readAnswer(text, sender))).catch(
+    error => console.error('=> udp error', error),
   );
   const greetAll = async () => {
     for (let count = 0; greeter && count < UDP_COUNT; count++) {

@@ -1,5 +1,5 @@
 import { setMaxListeners } from 'node:events';
-import { isIP, USB_NET_DEVICE_IPS } from '@/protocol/device-address';
+import { USB_NET_DEVICE_IPS } from '@/protocol/device-address';
 import { ProcessBasic } from '../processes/process-basic';
 import { TaskQueue } from '../task-queue';
 import type { GreetingAnswer } from './multicast-discoverer';
@@ -76,14 +76,9 @@ export class LanListing {
   }
 
   private async greet(): Promise<void> {
-    await this.discoveryHelper.list(({ ip, name, version }) => {
-      if (!isIP(ip) || USB_NET_DEVICE_IPS.includes(ip)) return;
-      if (typeof version === 'string')
-        this.options.onDiscover({
-          ip,
-          version,
-          name: typeof name === 'string' || typeof name === 'number' ? name : '',
-        });
+    await this.discoveryHelper.list(({ ip, name = '', version }) => {
+      if (USB_NET_DEVICE_IPS.includes(ip)) return;
+      if (version !== undefined) this.options.onDiscover({ ip, version, name });
       else if (!this.asked.has(ip)) this.queue.unshift(this.probeTask(ip));
     });
     await this.discoveryHelper.dispose();

@@ -7,9 +7,8 @@ const GREETING_PORT = 20_000;
 /** What a machine says of itself when it is greeted; often only where it is. */
 export interface GreetingAnswer {
   ip: string;
-  name?: unknown;
-  version?: unknown;
-  [field: string]: unknown;
+  name?: string | number;
+  version?: string;
 }
 
 /** Some machines answer with a table in plain text: the address stands in its third column, behind a colon. */
@@ -18,16 +17,23 @@ const addressIn = (text: string): string => {
   return parts.length > 1 && parts.slice(0, 3).every(Boolean) ? (parts[2]?.split(':')[1] ?? text) : text;
 };
 
-/** Anyone in the network may send anything: nothing but an answer with a real address counts. */
-export const readAnswer = (text: string): GreetingAnswer | undefined => {
+/**
+ * Anyone in the network may send anything: nothing counts but a real address and, from there itself, name and version. By
+ * whatever else they say, others would decide which package a machine gets and by which ways it is reached from now on.
+ */
+export const readAnswer = (text: string, sender?: string): GreetingAnswer | undefined => {
   let value: unknown;
   try {
     value = JSON.parse(text);
   } catch {
     value = text;
   }
-  const answer = typeof value === 'string' ? { ip: addressIn(value).trim() } : (value as GreetingAnswer | null);
-  return isIP(answer?.ip) ? answer : undefined;
+  const answer =
+    typeof value === 'string' ? { ip: addressIn(value).trim() } : (value as Record<string, unknown> | null);
+  const { ip, name, version } = answer ?? {};
+  if (!isIP(ip)) return undefined;
+  if (ip !== sender || typeof version !== 'string') return { ip };
+  return { ip, version, name: typeof name === 'string' || typeof name === 'number' ? name : '' };
 };
 
 /** The most answers that a search takes; no workshop has more machines. */
@@ -63,10 +69,10 @@ export class MulticastDiscoverer {
   ) {}
 
   /** When another program has the usual port, machines are told another one. */
-  static async open(address: string, hear: (text: string) => void): Promise<MulticastDiscoverer> {
+  static async open(address: string, hear: (text: string, sender: string) => void): Promise<MulticastDiscoverer> {
     const socket = await bind(address, GREETING_PORT).catch(() => bind(address, 0));
     socket.removeAllListeners('error').on('error', error => console.error('=> udp error', error));
-    socket.on('message', message => hear(message.toString()));
+    socket.on('message', (message, { address }) => hear(message.toString(), address));
     socket.setMulticastInterface(address);
     return new MulticastDiscoverer(socket, address);
   }

@@ -187,6 +187,39 @@ describe('a search', () => {
     await expect(search).rejects.toThrow('ended');
     expect(processes('discover')).toEqual([]);
   });
+
+  it('hears from nobody by which way a machine is reached, or what another one is called', async () => {
+    const stranger = `${network}.66`;
+    const mouth = createSocket('udp4').bind(0, stranger);
+    const way = {
+      id: '/dev/ttyS0',
+      type: 'serial',
+      extId: 'KM610',
+      connectList: [{ id: '/dev/ttyS1', type: 'SERIAL' }],
+    };
+    const version = 'V40.51.006';
+    const shout = setInterval(() => {
+      for (const answer of [
+        { ip, version, name: 'Werkbank', ...way },
+        { ip: stranger, version, name: 'Flur', ...way },
+      ])
+        mouth.send(JSON.stringify(answer), 20_000, `${network}.1`);
+    }, 10);
+    const requests = new DiscoveryRequests({ heldPaths: [], items: [] } as never);
+    try {
+      void requests.discover(heard.context, { type: 'localNet', eventKey: 'key' }).catch(() => {});
+      await vi.waitFor(() => expect(heard.sent).toHaveLength(2), 5000);
+    } finally {
+      clearInterval(shout);
+      mouth.close();
+      requests.stop();
+    }
+    const found = Object.fromEntries(heard.sent.map(({ data }) => [data.ip, data]));
+    expect(found[ip]).toMatchObject({ extId: 'Marlo', name: 'Küche' });
+    expect(found[stranger]).toMatchObject({ extId: 'Marlo', name: 'Flur' });
+    for (const machine of Object.values(found)) expect(Object.keys(machine)).not.toContain('connectList');
+    for (const machine of Object.values(found)) expect(machine.id).toBeUndefined();
+  });
 });
 
 describe('a machine at an address', () => {

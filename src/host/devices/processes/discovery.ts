@@ -1,7 +1,7 @@
 /** The process that greets the machines of the network and hears their answers. */
 import { setTimeout as pause } from 'node:timers/promises';
 import { startReceivers } from '../network/answer-receivers';
-import { type GreetingAnswer, MulticastDiscoverer, onlyNew, readAnswer } from '../network/multicast-discoverer';
+import { MulticastDiscoverer, onlyNew, readAnswer } from '../network/multicast-discoverer';
 import { getLocalExternalIp } from '../network/interfaces';
 import { ChildProcess } from './child-process';
 
@@ -11,8 +11,7 @@ const LISTENING = 3000;
 let greeter: MulticastDiscoverer | undefined;
 let stopReceivers = () => {};
 
-const forward = onlyNew(data => child.send({ type: 'listReceiver', data }));
-const hear = (answer: GreetingAnswer | undefined, type: string) => forward(answer && { ...answer, type });
+const hear = onlyNew(data => child.send({ type: 'listReceiver', data }));
 
 const discoveryDispose = () => {
   greeter?.close();
@@ -28,7 +27,7 @@ const child = new ChildProcess({
     if (!greeter) {
       const [address] = await getLocalExternalIp();
       if (!address) throw new Error('udp server is not defined.');
-      greeter = await MulticastDiscoverer.open(address, text => hear(readAnswer(text), 'UDP'));
+      greeter = await MulticastDiscoverer.open(address, (text, sender) => hear(readAnswer(text, sender)));
       stopReceivers = await startReceivers(address, hear);
     }
     for (let count = data.execCount ?? GREETINGS; count > 0; count--) {
