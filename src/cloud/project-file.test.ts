@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { files } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
@@ -83,6 +85,29 @@ it('keeps the pictures of two versions apart that are uploaded at once', async (
   const [first, second] = [await send('first'), await send('second')];
   expect(second['second/p.akvx'].hash).not.toBe(first['first/p.akvx'].hash);
   versions.forEach(forgetProject);
+});
+
+it('fetches nothing from addresses that a stranger has written into a file', async () => {
+  const heard: string[] = [];
+  const neighbour = createServer(({ url }, response) => {
+    heard.push(url!);
+    response.setHeader('Access-Control-Allow-Origin', '*').end('{"base64":"the router’s password","dPath":"too"}');
+  });
+  await new Promise<void>(done => void neighbour.listen(0, '127.0.0.1', done));
+  const address = `http://127.0.0.1:${(neighbour.address() as AddressInfo).port}`;
+  const gift = structuredClone(plan);
+  gift.canvas[0].displays.push(
+    rectangle('x', { type: 'BITMAP', base64: `${address}/picture`, extraChannels: `${address}/ink` as never }),
+    rectangle('y', { type: 'PATH', dPath: `${address}/path` }),
+  );
+  try {
+    await uploadProjectFile(new File([stringifyObject(gift)], 'Gift.kvx'), online.ann);
+    const text = await readProjectFile([...online.cloud.projects.keys()][0], online.ann);
+    expect(JSON.parse(text).canvas[0].displays).toMatchObject(gift.canvas[0].displays);
+    expect(heard).toEqual([]);
+  } finally {
+    neighbour.close();
+  }
 });
 
 it('writes no file with a part that can not be had', async () => {

@@ -1,5 +1,6 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
+import { getKVXStorage } from '@/platform/services/environment';
 import { isSilence } from '@/protocol/silent-drives';
 import { CacheProjectManager, toFileName } from './copy-folders';
 import type { AssetEntry, CanvasAssets, ProjectRecords } from './copy-records';
@@ -21,17 +22,32 @@ export interface AssembleOptions {
 
 const toMapForm = (value: [string, any][]) => ({ dataType: 'Map', value });
 
+const originOf = (address: unknown): string[] =>
+  isRemoteResource(address) && URL.canParse(address) ? [new URL(address).origin] : [];
+
 /** Brings back what was moved out of a project's records. */
 class ResourceReader {
   readonly #assets: ReadonlyMap<string, AssetEntry>;
+  /** Where the storage has what was moved there. */
+  readonly #origins: ReadonlySet<string>;
 
   constructor(
-    { assetsList }: ProjectRecords,
+    { assetsList, project }: ProjectRecords,
     private readonly projectId: string,
     private readonly options: AssembleOptions,
   ) {
     const entries = (assetsList ?? []).flatMap(({ displays }) => (displays ?? []) as AssetEntry[]);
     this.#assets = new Map(entries.map(entry => [entry.id, entry]));
+    const addresses = [...entries.map(({ url }) => url), project.coverImage, getKVXStorage()];
+    this.#origins = new Set(addresses.flatMap(originOf));
+  }
+
+  /**
+   * Any other address comes from the file that the project once was. Whoever wrote it would get what only this computer can
+   * reach there, as soon as they have the project back.
+   */
+  #isStored(reference: unknown): reference is string {
+    return originOf(reference).some(origin => this.#origins.has(origin));
   }
 
   async readElement(stored: ElementRecord): Promise<ElementRecord> {
@@ -44,7 +60,7 @@ class ResourceReader {
       });
     }
     const reference: unknown = record.extraChannels;
-    if (isRemoteResource(reference))
+    if (this.#isStored(reference))
       await this.#attempt(id, async () => {
         record.extraChannels = await fetchJsonObject(reference);
       });
@@ -75,7 +91,7 @@ class ResourceReader {
   readonly #cellFiles = new Map<string, Promise<Blob | undefined>>();
 
   async readCover(cover: unknown): Promise<unknown> {
-    return isRemoteResource(cover) ? remoteUrlToBase64(cover).catch(() => cover) : cover;
+    return this.#isStored(cover) ? remoteUrlToBase64(cover).catch(() => cover) : cover;
   }
 
   async #attempt(id: string, read: () => Promise<void>): Promise<void> {
@@ -90,7 +106,7 @@ class ResourceReader {
   /** The text of an element stands in its file below its name, that of a table cell alone. */
   async #readText(value: unknown, field: 'base64' | 'dPath' | 'svg', id: string, isNamed = true): Promise<any> {
     if (isCustomerFile(value)) return this.#readFile(value, field, id, isNamed);
-    if (isRemoteResource(value)) return this.#readObject(value, field, id, isNamed);
+    if (this.#isStored(value)) return this.#readObject(value, field, id, isNamed);
     if (field === 'base64' && isNamed && isLocalResource(value)) {
       const { file } = await CacheProjectManager.getOriginFile(this.projectId, value);
       return file ? toDataUrl(file) : value;
