@@ -39,6 +39,8 @@ interface LoginRequest {
   /** Under this name the asking page waits for the answer. */
   loginKey?: string;
   data?: { ut?: string };
+  /** Of the web page that asks; none for our own pages. */
+  origin?: string;
 }
 /** Whatever a web page sends. */
 interface Untrusted {

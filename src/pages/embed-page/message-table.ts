@@ -44,7 +44,7 @@ export const createMessageTable = (panel: () => Panel | null, show: (query?: str
   }),
   'route-change': ofPage(() => panel()?.getHistory()),
   'qarro-login': ofPage(async ({ action, key, platform, from, data }, { origin }) => {
-    await postMessageToMain(COMMON_VIEW_EVENT.Login, { platform, from, data });
+    await postMessageToMain(COMMON_VIEW_EVENT.Login, { platform, from, data, origin });
     panel()?.stopInnerOpenModal({ action, key, origin });
   }),
   'qarro-logout': ofPage(() => postMessageToMain(COMMON_VIEW_EVENT.Logout, { origin: location.origin })),

@@ -78,7 +78,7 @@ export const createMessageTable = (): MessageHandlers => {
       if (sender === 'view' && payload?.url) return openPageFromOutside(payload.url);
     },
     'qarro-login': ofPage(async ({ action, key, from, platform, data }, { origin }) => {
-      await user.login({ platform, from, data });
+      await user.login({ platform, from, data, origin });
       page.stopInnerOpenModal({ action, key, origin });
     }),
     'qarro-logout': ofPage(() => user.logout()),

@@ -104,7 +104,7 @@ const otherMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.toogleTaskListView]: ({ data }) => common.toggleTaskListView(data),
     toggleMessageView: ({ show }) => common.toggleMessageView({ show }),
     [COMMON_VIEW_EVENT.GetUserInfo]: () => ({ ut: user.uToken, userInfo: cloneDeep(user.userInfo) }),
-    [COMMON_VIEW_EVENT.Login]: ({ data }) => user.login(data ?? {}),
+    [COMMON_VIEW_EVENT.Login]: ({ data }) => common.login(data ?? {}),
     [COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile]: ({ data: { token, certType } }) =>
       inBackground(common.openOutsideApp({ type: 'webCommandOpenProjectAndImport', token, certType })),
     [COMMON_VIEW_EVENT.SetLearning]: ({ data }) => inBackground(goHome(data?.machineType)),

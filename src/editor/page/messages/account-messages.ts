@@ -12,7 +12,7 @@ export const accountMessages: MessageTable = {
   'qarro-login': {
     from: ['frame', 'registered'],
     handle({ platform, key, action, from, data }, event) {
-      void useUserStore().login({ platform, from, data });
+      void useUserStore().login({ platform, from, data, origin: event.origin });
       useEmbedPageStore().stopInnerOpenModal({ action, key, origin: event.origin });
     },
   },

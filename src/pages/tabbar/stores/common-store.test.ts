@@ -10,6 +10,10 @@ const users: Record<string, string> = { ann: 'Ann', eve: 'Eve' };
 vi.mock('@/cloud/account', () => ({
   getPassport: () => ({ userInfo: async (token: string) => ({ userName: users[token] }) }),
 }));
+vi.mock('@/platform/services/service-settings', async original => ({
+  ...(await original<object>()),
+  isMakerPage: (origin: string) => origin === 'https://maker.example',
+}));
 vi.mock('@/texts', async original => ({
   ...(await original<object>()),
   t: (key: string, values: object) => `${key} ${JSON.stringify(values)}`,
@@ -58,4 +62,17 @@ it('takes no login of a link unless the user agrees to the account', async () =>
   await follow('nobody');
   await useCommonStore().openOutsideApp({ type: 'none', token: 'ann' });
   expect(ask).toHaveBeenCalledTimes(2);
+});
+
+it('takes the login of a web page as it comes only from the maker’s own', async () => {
+  const login = vi.spyOn(useUserStore(), 'login').mockReturnValue();
+  const ask = vi.spyOn(useModalStore(), 'ask').mockResolvedValue('positive');
+  const request = (ut: string, origin?: string) => ({ from: 'qarro-passport-web', data: { ut }, origin });
+  useCommonStore().login(request('eve', 'https://partner.example'));
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  useCommonStore().login(request('', 'https://partner.example'));
+  expect(login).not.toHaveBeenCalled();
+  useCommonStore().login(request('ann', 'https://maker.example'));
+  useCommonStore().login(request('ann'));
+  expect(login).toHaveBeenCalledTimes(2);
 });

@@ -6,6 +6,7 @@ import { fileToOpenFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getKVXConfig } from '@/platform/services/application-config';
 import { getDomain } from '@/platform/services/environment';
+import { isMakerPage } from '@/platform/services/service-settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { getTabRequests, isPictureFromOutside, type WebCommand } from '@/platform/web-commands';
 import { FileType, MAIN_PROCESS_EVENT, PROJECT_TAB_KEY } from '@/protocol/view-events';
@@ -13,7 +14,7 @@ import { t } from '@/texts';
 import { readWebCommand } from '../web-command';
 import { useHeaderStore } from './header-store';
 import { useModalStore } from './modal-store';
-import { useUserStore } from './user-store';
+import { type LoginRequest, SIGNED_IN, useUserStore } from './user-store';
 
 /** Work that comes from outside, and which of the side views are open. */
 export const useCommonStore = defineStore('commonStore', () => {
@@ -90,6 +91,13 @@ export const useCommonStore = defineStore('commonStore', () => {
     }
   }
 
+  /** A web page may bring its own login, and any address may lie behind the link of a note. */
+  function login(request: LoginRequest): void {
+    const { from, origin, data } = request;
+    if (from !== SIGNED_IN || !origin || isMakerPage(origin)) useUserStore().login(request);
+    else if (data?.ut) void takeLogin(data.ut);
+  }
+
   async function updateAidoraConfig(): Promise<void> {
     // Without the service there is no assistant either.
     if (getDomain().domain.commonApi) showAidora.value = (await getKVXConfig()).showAidora ?? false;
@@ -116,6 +124,7 @@ export const useCommonStore = defineStore('commonStore', () => {
     openByFile,
     openByScheme,
     openOutsideApp,
+    login,
     openMessageCenter,
     toggleMessageView,
     toggleTaskListView,

@@ -16,12 +16,17 @@ import { UserSubscriptionType } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { useMaterialStore } from '../materials/material-store';
 
-interface LoginRequest {
+/** From where a request comes that has a login already. */
+export const SIGNED_IN = 'qarro-passport-web';
+
+export interface LoginRequest {
   platform?: string;
   from?: string;
   /** Under this name the asking page waits for the answer. */
   loginKey?: string;
   data?: { ut?: string };
+  /** Of the web page that asks; none for our own pages. */
+  origin?: string;
 }
 
 /** A slow community service doesn't hold a login up. */
@@ -56,7 +61,7 @@ export const useUserStore = defineStore('userStore', () => {
 
   /** A web page that has signed in by itself brings its token; others want the login pages. */
   function login({ platform = '', from, loginKey, data }: LoginRequest): void {
-    if (from !== 'qarro-passport-web') return openLogin(platform, loginKey);
+    if (from !== SIGNED_IN) return openLogin(platform, loginKey);
     change++;
     updateUToken(data?.ut ?? '');
     checkAuthByProfile().catch((error: unknown) => logger.error('=> login', error));
