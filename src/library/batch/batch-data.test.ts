@@ -432,6 +432,11 @@ it('exports files under names of their own', async () => {
   expect([...files.values()]).toEqual(['Logo_1_1.png', 'logo_1_1_.png']);
 });
 
+it('takes no file for a picture whose type is a way to somewhere else', () => {
+  const file = new File(['export class Ext {}'], 'a', { type: 'image/png/../../../exts/marlo/index.js' });
+  expect(toContent(file)).toBeUndefined();
+});
+
 it('puts the pieces beside the template in one step, and takes nothing for no piece', async () => {
   const canvas = editor.canvas!;
   const present = () => canvas.getInteractiveElements().map(({ id }) => id);

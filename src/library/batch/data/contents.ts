@@ -19,9 +19,12 @@ const SVG = 'image/svg+xml';
 
 export const isDrawing = ({ type }: Content): boolean => type === SVG;
 
+/** What an exported table's file gets as the ending of its name, which may lead nowhere else. */
+const TYPE = /^image\/[\w.+-]+$/;
+
 /** From a file, a data address or the text of a drawing; nothing for anything else. */
 export function toContent(text: unknown): Content | undefined {
-  if (text instanceof Blob) return text;
+  if (text instanceof Blob) return TYPE.test(text.type) ? text : undefined;
   if (typeof text !== 'string') return undefined;
   const head = /^data:(image\/[\w.+-]+);base64,/.exec(text.slice(0, 100));
   if (!head) return text.includes('<svg') ? new Blob([text], { type: SVG }) : undefined;
