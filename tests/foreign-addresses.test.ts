@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { builtInMaterials } from '@/library/materials/built-in-materials';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { hasUnsavedCopy } from './helpers/recovery-copy';
 
 /** What reaches a program of somebody else on this computer. */
 const heard: string[] = [];
@@ -18,6 +19,7 @@ listener.on('connection', () => heard.push('a connection'));
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-strangers-'));
 const file = join(folder, 'gift.kvx');
+const dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-hosts-'));
 let app: App;
 
 /** A project that names the listener wherever one can. */
@@ -43,6 +45,7 @@ function writeProject(port: number): void {
       originBase64: address(),
       src: address(),
     },
+    { ...place, type: 'BITMAP', id: 'e', base64: address('127.0.0.1'), extraChannels: address('127.0.0.1') },
     { ...place, type: 'RECT', id: 'b', name: markup('B'), fill: fill(), href: address(), link: address() },
     {
       ...place,
@@ -97,12 +100,12 @@ function writeProject(port: number): void {
 beforeAll(async () => {
   await new Promise<void>(done => void listener.listen(0, '127.0.0.1', done));
   writeProject((listener.address() as AddressInfo).port);
-  app = await App.start({ args: [file] });
+  app = await App.start({ dataFolder, args: [file] });
 }, 180_000);
 afterAll(async () => {
   await app?.close();
   listener.close();
-  rmSync(folder, { recursive: true });
+  for (const one of [folder, dataFolder]) rmSync(one, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
 
 it('tells nobody that a project was opened, whatever addresses it names, and keeps the user’s materials', async () => {
@@ -129,4 +132,29 @@ it('tells nobody that a project was opened, whatever addresses it names, and kee
   const { port } = listener.address() as AddressInfo;
   await home.evaluate(at => void (new Image().src = `http://127.0.0.1:${at}/control.png`), port);
   await waitFor(() => heard.some(line => line.includes('control')), 'a word to the listener');
+});
+
+it('asks none of the addresses either when the project comes back after a crash', { timeout: 180_000 }, async () => {
+  const maker = await Maker.of(app);
+  const id = new URL(maker.project.url()).hostname.split('.')[0].slice(2);
+  await new Maker(app, await app.view('common')).click(`[id="${id}"]`);
+  await waitFor(() => maker.project.evaluate(() => document.hasFocus()), 'the keyboard');
+  await new Promise(done => setTimeout(done, 1000));
+  await maker.keys('r');
+  await maker.mouse.drag([600, 300], [700, 380]);
+  await waitFor(() => hasUnsavedCopy(app, id), 'the copy');
+  await new Promise(done => setTimeout(done, 4000));
+  app.host.kill('SIGKILL');
+  await app.exited();
+  await app.close();
+  heard.length = 0;
+
+  app = await App.start({ dataFolder });
+  await app.launched();
+  await new Maker(app, await app.view('common')).press('Recover');
+  const back = await Maker.of(app);
+  const hasKept = () => back.project.evaluate(() => QCanvasManager.canvas?.unreadableRecords.length > 1);
+  await waitFor(hasKept, 'what is out of reach');
+  await app.look('back');
+  expect(heard).toEqual([]);
 });
