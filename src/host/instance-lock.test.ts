@@ -1,7 +1,7 @@
-import { mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { chownSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-lock-'));
@@ -28,4 +28,13 @@ it('lets one of many starts at once take over from a killed instance', async () 
   const got = await Promise.all(starts);
   expect(got.filter(Boolean)).toHaveLength(1);
   expect(handed).toHaveLength(7);
+});
+
+it.runIf(process.getuid?.() === 0)('starts where another user has taken its place in the common folder', () => {
+  vi.stubEnv('XDG_RUNTIME_DIR', undefined);
+  vi.stubEnv('TMPDIR', folder);
+  const place = dirname(instanceAddress());
+  expect(place).toBe(join(folder, 'loomwork-0'));
+  chownSync(place, 65_534, 65_534);
+  expect(instanceAddress()).toBe(join(folder, 'qarro-loomwork/instance.sock'));
 });

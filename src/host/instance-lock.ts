@@ -14,9 +14,12 @@ export const instanceAddress = (): string => {
   // After a change of user the variable may still name the other one's folder.
   if (runtime && statSync(runtime, { throwIfNoEntry: false })?.uid === uid) return join(runtime, `${name}.sock`);
   const folder = join(tmpdir(), `loomwork-${uid}`);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  if (lstatSync(folder).uid !== uid) throw new Error(`${folder} belongs to another user.`);
-  return join(folder, `${name}.sock`);
+  const isThere = () => lstatSync(folder, { throwIfNoEntry: false });
+  if (!isThere()) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  // Anybody may put something of that name there, and would keep this user from ever starting.
+  if (isThere()?.uid === uid) return join(folder, `${name}.sock`);
+  mkdirSync(paths.userData, { recursive: true });
+  return join(paths.userData, 'instance.sock');
 };
 
 /** Tells a socket from another one that has taken its place. */

@@ -217,8 +217,7 @@ describe('a search', () => {
     const found = Object.fromEntries(heard.sent.map(({ data }) => [data.ip, data]));
     expect(found[ip]).toMatchObject({ extId: 'Marlo', name: 'Küche' });
     expect(found[stranger]).toMatchObject({ extId: 'Marlo', name: 'Flur' });
-    for (const machine of Object.values(found)) expect(Object.keys(machine)).not.toContain('connectList');
-    for (const machine of Object.values(found)) expect(machine.id).toBeUndefined();
+    for (const { data } of heard.sent) expect([data.id, data.connectList]).toEqual([undefined, undefined]);
   });
 });
 
