@@ -12,6 +12,10 @@ it.each([
   ['{"user_passwd":"one","passwd":"","next":"kept"}', '{"user_passwd":"***","passwd":"","next":"kept"}'],
   ["passwd: 'abc... 100 more characters", "passwd: '***"],
   ["=> open 'KVXApp://open?data=eyJ0b2'", "=> open 'KVXApp://open?data=***'"],
+  [
+    "=> nothing opens 'https://a.example/authcb?l=en&ut=4f6&r=x'",
+    "=> nothing opens 'https://a.example/authcb?l=en&ut=***&r=x'",
+  ],
   ['out: "kept", cut: "kept"', 'out: "kept", cut: "kept"'],
 ])('%s', (line, masked) => expect(maskSecrets(line)).toBe(masked));
 

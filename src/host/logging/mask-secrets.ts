@@ -17,10 +17,15 @@ const secretField = new RegExp(
 /** What a link of ours carries: it may hold a login token, in Base64. */
 const linkData = /kvxapp:\/\/[^\s'"]*?[?&]data=(?<secret>[^\s'"&]+)/gi;
 
+/** What the account's pages are opened with. */
+const loginInAddress = /[?&](?:ut|utoken)=(?<secret>[^\s'"&]+)/gi;
+
 /** Replaces every secret that a line shows, wherever else in the line it stands. */
 export const maskSecrets = (line: string): string => {
   const secrets = new Set(
-    [wifiCommand, secretField, linkData].flatMap(rule => [...line.matchAll(rule)].map(match => match.groups!.secret)),
+    [wifiCommand, secretField, linkData, loginInAddress].flatMap(rule =>
+      [...line.matchAll(rule)].map(match => match.groups!.secret),
+    ),
   );
   // The longest first: one secret may be a part of another.
   return [...secrets]
