@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { JobElement, JobManifest } from '@/protocol/job-manifest';
+import { inRandomRounds } from '../../tests/helpers/random';
 import { generateFraming, generatePlaneJob } from './plane-job';
 
 let folder: string;
@@ -178,6 +179,40 @@ describe('outlines', () => {
     for (const [at, side] of [9.9, 9.9, 60.1, 60.1].entries()) expect(bounds[at]).toBeCloseTo(side, 1);
     expect(moves.filter(({ g, s }) => g === 1 && s === 0)).toHaveLength(4);
   });
+
+  it('makes the same of touching parts, with holes in them, whether they are drawn as a whole or line by line', () =>
+    inRandomRounds({ rounds: 20 }, async random => {
+      type Part = [x: number, y: number, size: number];
+      const parts = Array.from({ length: 9 }, (_, at): Part => [20 * (at % 3), 20 * Math.floor(at / 3), 20])
+        .filter(() => random.chance(0.7))
+        .flatMap(([x, y, size]): Part[] => [[x, y, size], ...(random.chance() ? [[x + 2, y + 2, 9] as Part] : [])]);
+      writeFileSync(join(folder, 'a.svg'), svg(`<path d="M99 0h1${parts.map(part => square(...part)).join('')}"/>`));
+      const lines = parts
+        .flatMap(part =>
+          sides(...part)
+            .split('/>')
+            .filter(Boolean),
+        )
+        .sort(() => random.next() - 0.5);
+      // A dot is no outline.
+      writeFileSync(
+        join(folder, 'b.svg'),
+        svg(`<path d="M99 0h1M5 5L5 5"/>${lines.map(line => `${line}/>`).join('')}`),
+      );
+      const cut = async (filename: string) => {
+        const moves = follow((await run([{ filename, kerf: 0.2 }])).lines);
+        const pieces = moves.flatMap((to, at) =>
+          to.g
+            ? [moves[at - 1], to]
+                .map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`)
+                .sort()
+                .join(' ')
+            : [],
+        );
+        return [...new Set(pieces)].filter(piece => new Set(piece.split(' ')).size > 1).sort();
+      };
+      expect(await cut('b.svg')).toEqual(await cut('a.svg'));
+    }));
 
   it('scores all of a layer before anything is cut out', async () => {
     writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 20)}"/><path d="${square(40, 0, 20)}"/>`));
