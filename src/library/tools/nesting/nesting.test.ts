@@ -94,6 +94,18 @@ it('changes nothing when the parts don’t fit, and after a cancel', async () =>
   expect(places()).toEqual(before);
 });
 
+it('has a sheet that this machine can reach, unless somebody has given it a size', () => {
+  const store = useSmartComposingStore();
+  const sizeAt = (width: number, height: number) => {
+    store.followReach({ width, height });
+    return [store.config.width, store.config.height];
+  };
+  expect(sizeAt(400, 420)).toEqual([400, 420]);
+  expect(sizeAt(300, 200)).toEqual([300, 200]);
+  store.updateConfig('height', 120);
+  expect(sizeAt(1200, 900)).toEqual([600, 120]);
+});
+
 it('begins where a printer can print', async () => {
   neighbours.device = {
     ext: { config: {}, getPrintAvailableArea: () => ({ x: 20, y: 30 }) } as unknown as DeviceExtension,

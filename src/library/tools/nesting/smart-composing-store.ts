@@ -1,4 +1,4 @@
-import { groupBy } from 'lodash-es';
+import { groupBy, pick } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { reactive, ref } from 'vue';
 import { isGroupTag } from '@/canvas/grouping';
@@ -29,6 +29,8 @@ interface NestingItem {
 export const useSmartComposingStore = defineStore('smartComposing', () => {
   const config = reactive<NestingSettings>({ ...DEFAULT_LASER_SMART_COMPOSING_ARGS });
   const isPrintType = ref(false);
+  /** The sheet's size, unless somebody gives it another one. */
+  const usual: { width: number; height: number } = pick(DEFAULT_LASER_SMART_COMPOSING_ARGS, 'width', 'height');
   /** The computation that counts; a late answer of another doesn't. */
   let run = '';
 
@@ -42,6 +44,14 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
     if (isPrinter === isPrintType.value) return;
     isPrintType.value = isPrinter;
     Object.assign(config, isPrinter ? DEFAULT_PRINT_SMART_COMPOSING_ARGS : DEFAULT_LASER_SMART_COMPOSING_ARGS);
+    Object.assign(usual, pick(DEFAULT_LASER_SMART_COMPOSING_ARGS, 'width', 'height'));
+  }
+
+  /** On a sheet that the machine can't reach as a whole, parts would be placed where nothing is cut. */
+  function followReach(reach: { width: number; height: number }): void {
+    for (const side of ['width', 'height'] as const)
+      if (reach[side] && config[side] === usual[side])
+        config[side] = usual[side] = Math.min(DEFAULT_LASER_SMART_COMPOSING_ARGS[side], reach[side]);
   }
 
   async function getBaseInfo(canvas: QCanvas, ids: string[]) {
@@ -146,6 +156,7 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
     isPrintType,
     updateConfig,
     followMachine,
+    followReach,
     getBaseInfo,
     getDisplayInfo,
     execSmartComposing,
