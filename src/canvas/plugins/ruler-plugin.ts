@@ -152,6 +152,10 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
   moveGuideByKeyboard(direction: string, delta: number): void {
     this.guideManager.moveAxisByKeyboard(direction, delta);
   }
+  /** None takes the keys any more. */
+  releaseGuide(): void {
+    this.guideManager.clearGuideActive();
+  }
   removeRulerGuide(which: string): void {
     if (which === 'all') this.guideManager.removeAllRulerGuide();
     else if (which === 'active') this.guideManager.removeActiveRulerGuide();

@@ -45,6 +45,9 @@ export function restoreCanvasStatus(id: string): void {
 
 export async function editorChangeCanvas(id: string, pause = false, isRecord = true): Promise<void> {
   const state = useEditorState();
+  // Keys would go on being meant for a guide of the canvas before, not for what is selected on this one.
+  QCanvasManager.canvas?.getPluginByName('ruler')?.releaseGuide?.();
+  state.rulerGuideActive = false;
   state.currentId = id;
   QCanvasManager.id = id;
   QCanvasManager.canvas?.updateEditMode(state.opMode);
