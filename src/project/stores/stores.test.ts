@@ -5,6 +5,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { watch } from 'vue';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { localization } from '@/texts';
+import { ShapeMatchHelper } from '@/workers/clients/shapes';
 import { delay } from '@/platform/async';
 import { host } from '../testing/fake-host';
 import { useOperationStore } from '../history/operation-store';
@@ -122,6 +123,49 @@ describe('the editor’s store', () => {
     await editor.updateDisplayAttr({ x: 20 }, {}, ['a']);
     await useOperationStore().undo();
     expect(copies.map(({ id }) => canvas.getElementById(id)?.id)).toEqual(copies.map(({ id }) => id));
+  });
+
+  it('burns nothing twice when somebody fills once more', async () => {
+    const canvas = editor.canvas!;
+    const getContext = () => ({ getImageData: () => ({ data: [] }) });
+    vi.spyOn(canvas, 'takeBackgroundPicture').mockReturnValue({ width: 400, height: 300, getContext } as never);
+    vi.stubGlobal('Worker', EventTarget);
+    vi.spyOn(ShapeMatchHelper.prototype, 'destroy').mockReturnValue();
+    // One piece lies the other way round, and no picture is quite like the one before.
+    const places = [
+      { x: 200, y: 100, turn: 180 },
+      { x: 60, y: 200, turn: 0 },
+    ];
+    let shift = 0;
+    const match = vi
+      .spyOn(ShapeMatchHelper.prototype, 'shapeMatch')
+      .mockImplementation(async given =>
+        places.map(({ x, y, turn }) =>
+          (given as ReturnType<typeof rectangle>[]).map(record => ({ ...record, x: x + shift, y, angle: turn })),
+        ),
+      );
+    canvas.importDisplayJSON([rectangle('a')], { createNewID: false });
+    canvas.selectSpecDisplays(['a']);
+    await editor.shapeMatch();
+    expect(canvas.getInteractiveElements()).toHaveLength(3);
+    places.push({ x: 300, y: 200, turn: 0 });
+    shift = 0.5;
+    await editor.shapeMatch();
+    expect(canvas.getInteractiveElements()).toHaveLength(4);
+
+    match.mockImplementation(async () => {
+      canvas.removeElements(['a'], true);
+      return [[rectangle('a', { x: 350 })]];
+    });
+    await editor.shapeMatch();
+    expect(canvas.getInteractiveElements()).toHaveLength(3);
+    vi.unstubAllGlobals();
+  });
+
+  it('gives the keys to what is selected on the next canvas, not to a guide of the one before', async () => {
+    editor.updateRulerGuideActive(true);
+    await editor.editorAddCanvas();
+    expect(editor.rulerGuideActive).toBe(false);
   });
 
   it('joins elements once, however often it is asked, and shows how far it is', async () => {

@@ -1,4 +1,5 @@
 import { isEndless } from '@/canvas/model/bitmap/drawing-work';
+import type { SceneElement } from '@/canvas/contracts';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { fileHelper } from '@/platform/bridge';
@@ -10,6 +11,7 @@ import { takeCanvasThumbnail } from '../../canvas-pictures';
 import { QCanvasManager } from '../../canvases/registry';
 import { collision } from '../../layers';
 import { neighbours } from '../../neighbours';
+import { noteChange } from './pending-changes';
 import type { EditorState } from './state';
 
 const CAMERA_SIZE = 2200;
@@ -80,6 +82,39 @@ const turnedCopy = (record: ElementRecord, center: ElementRecord, { cx, cy, angl
     angle: (record.angle ?? 0) + angle,
   };
 };
+
+/** Millimetres: no two pictures of a bed show a piece in the very same place. */
+const SAME_PLACE = 2;
+
+/**
+ * Whoever fills once more, say after laying another piece on the bed, burns nothing twice: where a copy of the same
+ * element lies already, it stays the only one.
+ */
+function leaveOutPresent(
+  canvas: QCanvas,
+  originals: readonly ElementRecord[],
+  copies: readonly ElementRecord[][],
+): ElementRecord[][] {
+  const middleOf = (element: SceneElement) =>
+    canvas.viewport.toLocal(element.toGlobal(element.getLocalBounds().center));
+  const elements = canvas.getInteractiveElements().filter(({ visible }) => visible);
+  const isPresent = originals.map(original => {
+    const family = new Set([original.id, original.sourceId].filter(Boolean));
+    const places = elements.filter(({ id, sourceId }) => family.has(id) || family.has(sourceId)).map(middleOf);
+    const { x = 0, y = 0, angle = 0 } = original;
+    const middle = middleOf(canvas.getElementById(original.id!)!);
+    return (copy: ElementRecord) => {
+      const turn = (((copy.angle ?? 0) - angle) * Math.PI) / 180;
+      const [dx, dy] = [middle.x - x, middle.y - y];
+      const there = {
+        x: (copy.x ?? 0) + dx * Math.cos(turn) - dy * Math.sin(turn),
+        y: (copy.y ?? 0) + dy * Math.cos(turn) + dx * Math.sin(turn),
+      };
+      return places.some(place => Math.hypot(place.x - there.x, place.y - there.y) < SAME_PLACE);
+    };
+  });
+  return copies.map(records => records.filter((copy, i) => !isPresent[i](copy))).filter(({ length }) => length);
+}
 
 /** The copies came without a step of their own: undo must not know them any more. */
 function dropCopies(canvas: QCanvas, ids: string[]): void {
@@ -238,8 +273,11 @@ export const smartFillActions = (state: EditorState) => {
     const client = new ShapeMatchHelper(createShapeMatchWorker);
     signal?.addEventListener('abort', () => client.destroy());
     try {
-      const copies = await client.shapeMatch<ElementRecord>(found.displaysJSON, found.options);
-      return canvas.addShapeMatchResult(copies) as ElementRecord[];
+      const originals = found.displaysJSON as ElementRecord[];
+      const copies = await client.shapeMatch<ElementRecord>(originals, found.options);
+      // What was deleted or undone meanwhile is wanted nowhere else.
+      if (!originals.every(({ id }) => canvas.getElementById(id!))) return [];
+      return canvas.addShapeMatchResult(leaveOutPresent(canvas, originals, copies)) as ElementRecord[];
     } finally {
       client.destroy();
     }
@@ -271,7 +309,7 @@ export const smartFillActions = (state: EditorState) => {
     smartFill,
     batchTemplateAndSmartFill,
     smartFillToCanvas,
-    shapeMatch,
+    shapeMatch: (signal?: AbortSignal) => noteChange(shapeMatch(signal)),
     getTemplateThumbnail,
   };
 };
