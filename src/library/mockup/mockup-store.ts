@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core';
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef, type Ref } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
@@ -126,6 +127,9 @@ export const useMockupStore = defineStore('mockupStore', () => {
     if (!result || !session) return;
     const { diffScale } = result.scaleInfos;
     if (!isEqualNum(diffScale.x, 1) || !isEqualNum(diffScale.y, 1)) {
+      // A print ends the mock-up, too, and nothing may lie over its brakes.
+      await until(areJobScreensShown).toBe(false);
+      if (currentSession.value !== session) return;
       const applies = await updateApplyMockupScaleDialogOpts({ visible: true })!.catch(() => false);
       // Meanwhile another one may have begun.
       if (currentSession.value !== session) return;
