@@ -277,7 +277,9 @@ export const smartFillActions = (state: EditorState) => {
       const copies = await client.shapeMatch<ElementRecord>(originals, found.options);
       // What was deleted or undone meanwhile is wanted nowhere else.
       if (!originals.every(({ id }) => canvas.getElementById(id!))) return [];
-      return canvas.addShapeMatchResult(leaveOutPresent(canvas, originals, copies)) as ElementRecord[];
+      const added = canvas.addShapeMatchResult(leaveOutPresent(canvas, originals, copies)) as ElementRecord[];
+      // Where all pieces have theirs already, nobody has to look for others.
+      return added.length ? added : copies.flat();
     } finally {
       client.destroy();
     }
