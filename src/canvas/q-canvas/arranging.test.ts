@@ -43,6 +43,17 @@ it.each([
   ]);
 });
 
+it('keeps hidden what was copied with a hidden group and is pasted into another one', () => {
+  canvas.createGroup(['a', 'b']);
+  canvas.toggleVisibleState();
+  const records = canvas.exportSelectedJSON();
+  const group = { groupTags: [...canvas.selectedGroupTags], pasteGroupMap: canvas.getPasteGroupMap() };
+  canvas.createGroup(['c', 'd']);
+  canvas.updateSelectedByIds(['d'], []);
+  const copies = canvas.importCopyPasteData(records, group);
+  expect(copies.map(({ id }) => canvas.getElementById(id!)!.visible)).toEqual([false, false]);
+});
+
 it('aligns upright boxes, also when the frame around them is turned', () => {
   canvas.selectAll();
   canvas.updateSelectedAttributes({ angle: 30 });

@@ -62,9 +62,11 @@ export class DrawingOrderMixin {
     const top = this.topOfSelection();
     const step = top.order ? orderStep(added.length) : 1;
     const base = top.order || others.length;
+    const joined = top.groupTag && !this.selectedGroupTags.includes(top.groupTag) ? top.groupTag : undefined;
+    if (joined) this.keepStateOfGroup(added);
     [...added].sort(ascending).forEach((element, index) => {
       element.zOrder = base + step * (index + 1);
-      if (top.groupTag && !this.selectedGroupTags.includes(top.groupTag)) element.groupTag = top.groupTag;
+      if (joined) element.groupTag = joined;
     });
   }
 
