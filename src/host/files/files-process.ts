@@ -9,6 +9,12 @@ const THREADS = 128;
 /** With so many questions a process counts as full: some need more than one thread. */
 const FULL = THREADS / 2;
 
+/**
+ * On Linux, each thread would keep the memory of the last picture that it worked on: 1.5 GB after forty small ones. What
+ * they share stays below 200 MB.
+ */
+const SHARED_MEMORY = { MALLOC_ARENA_MAX: '2' };
+
 /** They go on for as long as the other side likes, and end with the page. */
 const TRANSFERS = new Set<keyof HostOperations>(['download', 'downloadVerified', 'upload']);
 
@@ -46,7 +52,7 @@ class FilesProcess extends ProcessBasic {
     priority: number,
     private readonly ended: () => void,
   ) {
-    super('files', { UV_THREADPOOL_SIZE: String(THREADS) });
+    super('files', { UV_THREADPOOL_SIZE: String(THREADS), ...SHARED_MEMORY });
     this.on('message', ({ call, channel, told }: OperationNews) => this.askers.get(call)?.send(channel, ...told));
     try {
       // Its threads come later and inherit it.
