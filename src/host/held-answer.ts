@@ -1,10 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { Readable } from 'node:stream';
+import type { RequestContext } from './request-server';
 
 /** Between two pieces the host does other things. */
 const PIECE = 256 * 1024;
-/** Whoever hasn't fetched an answer by then never will. */
-const KEPT = 60_000;
 
 /** A large answer to a page. It lies in another process, encoded, and only passes the host. */
 export class HeldAnswer {
@@ -27,11 +26,14 @@ export class HeldAnswer {
 
 const offered = new Map<string, HeldAnswer>();
 
-/** A name under which a page may fetch it, once. */
-export const offerAnswer = (answer: HeldAnswer): string => {
+/**
+ * A name under which a page may fetch it, once. It waits as long as the page is there: on a slow computer, the photos of a
+ * project take minutes to come, some at a time, and one that was gone by its turn would count as lost.
+ */
+export const offerAnswer = (answer: HeldAnswer, page: Pick<RequestContext, 'onGone'>): string => {
   const name = randomBytes(24).toString('hex');
   offered.set(name, answer);
-  setTimeout(() => takeAnswer(name)?.drop(), KEPT).unref();
+  page.onGone(() => takeAnswer(name)?.drop());
   return name;
 };
 

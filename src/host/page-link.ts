@@ -82,7 +82,7 @@ export class PageLink implements RequestContext {
   private async answer(id: string, channel: string, args: unknown[]) {
     try {
       const answer = await this.ipc?.handle(this, channel, args);
-      this.transmit(answer instanceof HeldAnswer ? ['held', id, offerAnswer(answer)] : ['result', id, answer]);
+      this.transmit(answer instanceof HeldAnswer ? ['held', id, offerAnswer(answer, this)] : ['result', id, answer]);
     } catch (error) {
       this.transmit(['error', id, asError(error)]);
     }
