@@ -323,18 +323,22 @@ it('sends nothing of a job that was called off while its files were copied', asy
   expect(transfers).toEqual([]);
 });
 
-it('begins no job when the computer has slept while that was on its way', async () => {
+it.each(['copied', 'on its way'])('begins no job when the computer has slept while that was %s', async when => {
   const now = vi.spyOn(Date, 'now');
+  onTestFinished(() => now.mockRestore());
+  const sleep = () => now.mockReturnValue(Date.now() + 600_000);
   const sent = ext.uploadGCode(
-    write => write(),
+    async write => {
+      if (when === 'copied') sleep();
+      await write();
+    },
     () => {},
     {},
   );
   await vi.waitFor(() => expect(transfers).toHaveLength(1));
-  now.mockReturnValue(Date.now() + 600_000);
+  if (when === 'on its way') sleep();
   transfers[0].arrive();
   await expect(sent).rejects.toThrow('slept');
-  now.mockRestore();
   expect(commands).not.toContain('start');
 });
 

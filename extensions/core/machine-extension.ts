@@ -120,14 +120,19 @@ export class MachineExtension extends JobBuilder {
       this.stored = isImportGcode ? undefined : { task, pace: this.pace };
     };
     try {
-      await onStart(write);
+      // From the press on: a long job is copied for minutes before it goes on its way.
+      const measured = await whileAwake(async () => {
+        await onStart(write);
+        if (isImportGcode) return undefined;
+        const task = this.taskManager.getTask(this.deviceInfo.snCode) as JobTask;
+        const onPlace = await this.readMeasured(task.manifest);
+        await this.endOwnFraming();
+        this.insistOnPlace(onPlace);
+        await this.beforeStart(task);
+        return onPlace;
+      });
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
-      const task = this.taskManager.getTask(this.deviceInfo.snCode) as JobTask;
-      const measured = await this.readMeasured(task.manifest);
-      await this.endOwnFraming();
-      this.insistOnPlace(measured);
-      await this.beforeStart(task);
       sending.insist();
       this.rowJobs.begin(this.currentTask);
       this.noteWorkpiece(measured);

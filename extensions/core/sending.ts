@@ -3,7 +3,6 @@ import type { Contexts } from '@/devices/extension/contexts';
 import type { JobTask } from '@/platform/tasks/job-task';
 import { PATHS } from '@/protocol/machine-commands';
 import { ERROR_MESSAGE } from '@/protocol/processing';
-import { whileAwake } from '@/protocol/while-awake';
 import type { MachineConnection } from './connection';
 
 const PORT = 8080;
@@ -94,17 +93,15 @@ export class JobSending {
       this.stop = stop;
       if (this.isCancelled) stop();
     };
-    await whileAwake(async () => {
-      const sent = sendFile(this.contexts, this.machine, {
-        path: gcode,
-        // Machines know jobs by their names: two with one name would get each other's orders.
-        name: `${id || crypto.randomUUID()}.gcode`,
-        onProgress,
-        onCancel,
-      });
-      sent.catch(() => {});
-      await Promise.race([sent, this.cancelled]);
-      await Promise.race([confirmJob(this.contexts, this.machine, gcode), this.cancelled]);
+    const sent = sendFile(this.contexts, this.machine, {
+      path: gcode,
+      // Machines know jobs by their names: two with one name would get each other's orders.
+      name: `${id || crypto.randomUUID()}.gcode`,
+      onProgress,
+      onCancel,
     });
+    sent.catch(() => {});
+    await Promise.race([sent, this.cancelled]);
+    await Promise.race([confirmJob(this.contexts, this.machine, gcode), this.cancelled]);
   }
 }

@@ -11,6 +11,7 @@ import {
   PROCESSING_STEP_NAMES,
 } from '@/protocol/processing';
 import { COMMAND, MACHINE_LIMITS, quote, type MachineStatus } from '@/protocol/machine-commands';
+import { whileAwake } from '@/protocol/while-awake';
 import { orders } from '../core/connection';
 import { JobRefused } from '../core/job-folder';
 import { defineModel } from '../core/model';
@@ -222,9 +223,11 @@ export class Ext extends extensionOf(printer) {
     const sending = (this.sending = new JobSending(this.contexts, this.connection, true));
     onProgress?.(0);
     try {
-      await made;
-      await sending.send(task, onProgress);
-      await this.beforeStart(task);
+      await whileAwake(async () => {
+        await made;
+        await sending.send(task, onProgress);
+        await this.beforeStart(task);
+      });
       sending.insist();
       try {
         await this.begin(task.id);
