@@ -1,5 +1,6 @@
 import { fileHelper } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
+import { whileAwake } from '@/protocol/while-awake';
 import { machine, untilDisconnected } from '../machine';
 
 /** Starts or stops the way round the job. Stopping goes straight to the machine. */
@@ -12,10 +13,13 @@ export async function frame({ running, inPreview = false }: { running: boolean; 
       return;
     }
     if (!ext.dataParser && !inPreview) return;
-    if (!ext.againProcess) await ext.gcodeBuilder.walkBorderGcode();
-    const { taskManager, deviceInfo } = ext;
-    const { border } = ext.againProcess ? taskManager.getTask(deviceInfo.snCode) : taskManager.tempTask;
-    const gcode = await fileHelper.readGcode(border);
+    // Whoever closes a slow computer meanwhile doesn't expect the head to move once it is open again.
+    const gcode = await whileAwake(async () => {
+      if (!ext.againProcess) await ext.gcodeBuilder.walkBorderGcode();
+      const { taskManager, deviceInfo } = ext;
+      const { border } = ext.againProcess ? taskManager.getTask(deviceInfo.snCode) : taskManager.tempTask;
+      return fileHelper.readGcode(border);
+    });
     await untilDisconnected(ext, ext.startWalkBorder(gcode));
   } catch (error) {
     logger.error('Error in walkBorder=>', error);
