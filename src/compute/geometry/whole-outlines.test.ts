@@ -65,6 +65,7 @@ it.each([
   ['parts of different heights', [10, 20, 15].map((height, at) => box(10 * at, 0, 10, height))],
   ['a brick wall', grid(4, 4, (column, row) => box(20 * column + 10 * (row % 2), 10 * row, 20, 10))],
   ['parts that touch at one corner', [box(0, 0, 10, 10), box(10, 10, 10, 10)]],
+  ['a long row of such parts', Array.from({ length: 80 }, (_, at) => box(10 * at, 10 * at, 10, 10))],
   ['a part that was drawn twice', [box(0, 0, 10, 10), box(0, 0, 10, 10)]],
 ])('finds %s, drawn line by line', (_, parts) =>
   inRandomRounds({ rounds: 20 }, random => {

@@ -15,12 +15,15 @@ const join = (pieces: readonly Piece[], way: Way): Piece => ({
   places: way.flatMap(({ at }) => pieces[at].places),
 });
 
+/** A long row of parts that touch would lose but its two ends in each. */
+const MOST_ROUNDS = 20;
+
 /** Whatever leads back to its beginning. What can't be told apart stays out. */
 function findOutlines(lines: readonly Piece[]): Piece[] {
   const found: Piece[] = [];
   let open = lines;
   // Once an outline is known, only two lines may be left where it touched others.
-  for (let known = -1; found.length > known;) {
+  for (let [known, round] = [-1, 0]; found.length > known && round < MOST_ROUNDS; round++) {
     known = found.length;
     const ends = open.map(({ points }): LineEnds => [points[0], points[1], points.at(-2)!, points.at(-1)!]);
     const joined = joinEnds(ends, GAP).map(({ lines: way }) => join(open, way));
