@@ -63,6 +63,18 @@ it('prints once more what was asked for, though the next print has begun meanwhi
   expect(copied).toEqual(['first.txt']);
 });
 
+it('shows a print no longer that was withdrawn while the printer lacks paper', () => {
+  says('START_PROCESS', 'first');
+  const jam = { status: 'error', taskId: 'first', progress: 0.5, time: 9 };
+  const print = { taskId: 'first', time: 9 };
+  const tell = (...prints: object[]) =>
+    printer.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ ...jam, prints })}`);
+  tell({ ...print, status: 'PAUSED' });
+  expect(printer.isInProcessing).toBe(true);
+  tell({ ...print, status: 'CANCEL_PROCESS', ended: 1 });
+  expect(printer.isInProcessing).toBe(false);
+});
+
 it('withdraws a print that was called off as the printer was asked to take it, though no answer comes', async () => {
   says('START_PROCESS', 'first');
   printer.picture.value = 'data:,next';

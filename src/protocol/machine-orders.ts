@@ -68,10 +68,14 @@ export function readReport(text: string): MachineReport {
 
 /**
  * An alarm in the middle of a job, as when somebody opens the lid, only holds it: it may go on afterwards, and has to be
- * stoppable until then. `job` is the one that the machine had before.
+ * stoppable until then. `job` is the one that the machine had before. A printer says itself whether it has been withdrawn.
  */
-export function heldByAlarm<Report extends { status: string; taskId: string }>(report: Report, job?: string): Report {
-  const isHeld = report.status === PROCESSING_EVENT.ERROR && Boolean(job) && report.taskId === job;
+export function heldByAlarm<Report extends Pick<MachineReport, 'status' | 'taskId' | 'prints'>>(
+  report: Report,
+  job?: string,
+): Report {
+  const isOver = report.prints?.some(({ taskId, ended }) => taskId === job && ended);
+  const isHeld = report.status === PROCESSING_EVENT.ERROR && Boolean(job) && report.taskId === job && !isOver;
   return isHeld ? { ...report, status: PROCESSING_EVENT.PAUSE_PROCESS } : report;
 }
 
