@@ -8,25 +8,26 @@ export function splitCharacters(text: string): string[] {
   const characters: string[] = toArray(text);
   if (!PARTS.test(text)) return characters;
   const joined: string[] = [];
-  for (const character of characters)
-    if (joined.length && character.replace(PARTS, '') === '') joined[joined.length - 1] += character;
+  for (const character of characters) {
+    const before = joined.at(-1);
+    const isPart = character.replace(PARTS, '') === '' || (JOINS_NEXT.test(before ?? '') && JOINED.test(character));
+    if (before !== undefined && isPart) joined[joined.length - 1] += character;
     else joined.push(character);
+  }
   return joined;
 }
 
 /**
- * What belongs to the letter before it, beyond a first accent: further accents, the marks of Hebrew and Arabic, the sound
- * marks of Japanese and the parts of Korean syllables, which file names and texts of Macs hold apart, and the selectors
- * that choose between the forms of a Chinese character, which family names need.
+ * What belongs to the letter before it, beyond a first accent: marks of any script, so that a font can put the vowels and
+ * tones of Thai above each other, also in the two vowels that count as letters; the parts of Korean syllables, which file
+ * names and texts of Macs hold apart; and the selectors that choose between the forms of a Chinese character, which
+ * family names need.
  */
-const PARTS = new RegExp(
-  [
-    '[\\u0300-\\u036f\\u1160-\\u11ff\\u3099\\u309a\\u{e0100}-\\u{e01ef}',
-    '\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7',
-    '\\u0610-\\u061a\\u064b-\\u065f\\u0670\\u06d6-\\u06dc\\u06df-\\u06e4\\u06e7\\u06e8\\u06ea-\\u06ed]+',
-  ].join(''),
-  'u',
-);
+const PARTS = /[\p{M}\u0e33\u0eb3\u1160-\u11ff]+/u;
+
+/** In the scripts of India, Burma and Cambodia, this sign writes the next consonant together with the one before it. */
+const JOINS_NEXT = /[\u094d\u09cd\u0a4d\u0acd\u0b4d\u0c4d\u0ccd\u0d4d\u1039\u17d2]\u200d?$/;
+const JOINED = /^[\u0900-\u0d7f\u1000-\u109f\u1780-\u17ff]/;
 
 export function splitTextToLines(text: string): string[] {
   return text.split(/\r\n|\r|\n/);

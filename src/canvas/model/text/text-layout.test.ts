@@ -29,6 +29,11 @@ describe('characters', () => {
     expect(splitCharacters('Ae\u0301👩‍🚀🇩🇪👍🏽')).toEqual(['A', 'e\u0301', '👩‍🚀', '🇩🇪', '👍🏽']);
     const apart = ['ガ', '한', 'ệ'].map(character => character.normalize('NFD'));
     expect(splitCharacters([...apart, '葛\u{e0100}'].join(''))).toEqual([...apart, '葛\u{e0100}']);
+    for (const whole of [
+      ['ที่', 'นี่', ' ', 'น้ำ', 'ใ', 'จ'],
+      ['शु', 'भ', ' ', 'दी', 'पा', 'व', 'ली', ' ', 'क्षि', 'र्थ'],
+    ])
+      expect(splitCharacters(whole.join(''))).toEqual(whole);
   });
 
   it('splits lines at every kind of break', () => {
