@@ -38,6 +38,11 @@ const lato = { fontFamily: 'Lato', fontSubfamily: 'Regular', fontSource: FontSou
 describe('FontManager', () => {
   let fonts: FontManager;
 
+  const shown = async (text: string) => {
+    await fonts.preloadTextGlyphs({ ...lato, text });
+    return fonts.getTextGlyphsSync({ ...lato, text }).glyphData;
+  };
+
   beforeAll(async () => {
     vi.stubGlobal('fetch', served);
     vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -118,6 +123,22 @@ describe('FontManager', () => {
     expect(glyphData['\u{13000}'].advanceWidth).toBe(13.5001);
     expect(await fonts.findMissing({ ...lato, text })).toContain('\u{13000}');
     expect(await fonts.findMissing({ ...lato, text: '汉 e\u0301' })).toEqual([]);
+  });
+
+  it('draws what no font here has as the text brings it along, unless that was missing there, too', async () => {
+    const [hieroglyph, other] = ['\u{13001}', '\u{13002}'];
+    const glyph = { ...(await shown('H')).H, dPath: 'M0 0L9 0L9 -9Z' };
+    const missing = (await shown(other))[other];
+    const text = { type: 'TEXT', text: hieroglyph + other + 'H', style: lato };
+    const fontData = { glyphData: { [hieroglyph]: glyph, [other]: missing, H: glyph } };
+    await fonts.preloadFontAndGlyphsForObjs([{ ...text, fontData }]);
+    const { glyphData } = fonts.getTextGlyphsSync({ ...lato, text: text.text });
+    expect([hieroglyph, other, 'H'].map(letter => glyphData[letter].dPath === glyph.dPath)).toEqual([
+      true,
+      false,
+      false,
+    ]);
+    expect(await fonts.findMissing({ ...lato, text: text.text })).toEqual([other]);
   });
 
   it('draws a text in its own font, though that is pasted before the fonts are known', async () => {

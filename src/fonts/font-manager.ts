@@ -52,6 +52,18 @@ const NEVER_LOOKED_UP = /^[\p{Cc}\p{Default_Ignorable_Code_Point}]+$/u;
 
 /** In place of a character that no font has. */
 const MISSING = '(.notdef)';
+const BROUGHT = '(brought along)';
+
+interface StoredText {
+  type?: string;
+  text?: string;
+  style?: unknown;
+  fontData?: Partial<GlyphSet> | null;
+}
+
+/** It comes from a file, from whomever. */
+const isGlyph = ({ dPath, advanceWidth, bbox }: Partial<GlyphData>): boolean =>
+  Boolean(dPath) && [advanceWidth, bbox?.minX, bbox?.maxX, bbox?.minY, bbox?.maxY].every(Number.isFinite);
 
 const fontKey = ({ familyName, subfamilyName, source }: FontData): string => {
   if (!familyName || !subfamilyName || !source) {
@@ -412,10 +424,29 @@ export class FontManager {
       }
   };
 
-  async preloadFontAndGlyphsForObjs(records: { type?: string; text?: string; style?: unknown }[]): Promise<void> {
+  async preloadFontAndGlyphsForObjs(records: StoredText[]): Promise<void> {
     for (const record of withMasks(records))
-      if (record.type === 'TEXT' && record.text)
+      if (record.type === 'TEXT' && record.text) {
         await this.preloadFontAndGlyphs([record.text], getTextFontAttrs(record));
+        this.#takeGlyphsOf(record.text, record);
+      }
+  }
+
+  /** A letter that no font of this computer has is drawn as the text brings it along from where it was written. */
+  #takeGlyphsOf(text: string, record: StoredText): void {
+    const font = getTextFontAttrs(record);
+    const brought = record.fontData?.glyphData ?? {};
+    for (const character of this.#charactersOf({ ...font, text })) {
+      const characterKey = `${character}|${fontKey(textFontAttrsToFontData(font))}`;
+      const sign = this.#charToGlyph.get(characterKey);
+      if (!sign?.startsWith(`${MISSING}|`) || !Object.hasOwn(brought, character)) continue;
+      const glyph = brought[character];
+      // There, it may have been missing, too.
+      if (!isGlyph(glyph) || glyph.dPath === this.#glyphCache.get(sign)?.dPath) continue;
+      const glyphKey = `${characterKey}|${BROUGHT}`;
+      this.#glyphCache.set(glyphKey, glyph);
+      this.#charToGlyph.set(characterKey, glyphKey);
+    }
   }
 
   // ---- fonts as the page's own
