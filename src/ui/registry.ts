@@ -3,6 +3,7 @@ import * as form from './form';
 import { SvgIcon } from './icons';
 import * as inputs from './inputs';
 import { pressOnceWithEnter } from './inputs/held-enter';
+import { tellScreenReaders } from './inputs/tell-readers';
 import { leaveKeysToInputMethod } from './inputs/input-method';
 import { createInstaller } from './install';
 import * as layout from './layout';
@@ -89,6 +90,7 @@ export const kvxUI = {
     components.install(app);
     leaveKeysToInputMethod();
     pressOnceWithEnter();
+    tellScreenReaders();
     endTipsWithPress();
   },
 };

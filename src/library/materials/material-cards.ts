@@ -1,3 +1,4 @@
+import { hasInName } from '@/platform/search';
 import { nameOfMaterial, type MaterialLanguage } from '@/platform/materials';
 import type { Material } from '@/protocol/materials';
 import { getOssProcessedImage } from '@/platform/url';
@@ -86,7 +87,8 @@ export function searchCards<Card extends Material & { label?: string }>(
   if (!wanted) return [...cards];
   return cards.filter(card => {
     const { zh = '', en = '' } = namesOf(card);
-    const names = [card.label ?? '', zh, en].map(name => translate(name).toLowerCase());
-    return names.some(name => name.includes(wanted)) || String(card.xcode ?? '').toLowerCase() === wanted;
+    return (
+      hasInName(text, card.label, translate(zh), translate(en)) || String(card.xcode ?? '').toLowerCase() === wanted
+    );
   });
 }

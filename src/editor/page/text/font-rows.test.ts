@@ -3,7 +3,11 @@ import type { FontGroupOption } from '@/fonts';
 import { listFontRows, stepInRows } from './font-rows';
 
 const group = (key: string, ...names: string[]) =>
-  ({ key, label: `= ${key}`, children: names.map(label => ({ label, value: label })) }) as unknown as FontGroupOption;
+  ({
+    key,
+    label: `= ${key}`,
+    children: names.map(label => ({ label, value: label, names: { en: label } })),
+  }) as unknown as FontGroupOption;
 const groups = [group('build-in', 'Lato', 'Lobster'), group('system', 'Arial', 'Latin Modern')];
 
 it.each([

@@ -1,3 +1,4 @@
+import { hasInName } from '@/platform/search';
 import { SingleLineGroupKey, type FamilyOption, type FontGroupOption } from '@/fonts';
 
 export type FontRow =
@@ -6,9 +7,8 @@ export type FontRow =
 
 /** Titles with their families; a search leaves the families that have it in their names, and their titles. */
 export function listFontRows(groups: readonly FontGroupOption[], search = ''): FontRow[] {
-  const wanted = search.trim().toLowerCase();
   return groups.flatMap((group): FontRow[] => {
-    const found = group.children.filter(({ label }) => label.toLowerCase().includes(wanted));
+    const found = group.children.filter(({ label, names }) => hasInName(search, label, ...Object.values(names)));
     if (!found.length) return [];
     return [
       { key: group.key, kind: 'title', label: group.label },
