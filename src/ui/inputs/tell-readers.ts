@@ -70,11 +70,20 @@ function sayMenuEntry(): void {
   voice.textContent = entry?.innerText ?? '';
 }
 
+/** The library adds it with the first message. */
+function readMessagesAloud(): void {
+  for (const messages of document.querySelectorAll('body > .n-message-container:not([role])')) {
+    messages.role = 'alert';
+    messages.ariaAtomic = 'false';
+  }
+}
+
 /**
- * Whoever hears the page instead of seeing it learns what a field is for, and hears the entries of lists and menus while
- * they go through them: the widget library tells neither.
+ * Whoever hears the page instead of seeing it learns what a field is for, and hears messages, and the entries of lists and
+ * menus while they go through them: the widget library tells nothing of all that.
  */
 export function tellScreenReaders(): void {
+  new MutationObserver(readMessagesAloud).observe(document.body, { childList: true });
   document.addEventListener('focusin', describe, true);
   // The menu follows the key.
   document.addEventListener('keydown', ({ key }) => ARROWS.has(key) && setTimeout(sayMenuEntry, 50), true);
