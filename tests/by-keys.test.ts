@@ -67,6 +67,41 @@ it('writes, chooses, and reaches all that can be pressed, each with a name', { t
   expect({ missed, nameless }).toEqual({ missed: [], nameless: [] });
 });
 
+it('renames a layer, and says which entries of a list and a menu the arrows reach', { timeout: 60_000 }, async () => {
+  const says = (text: string, read: () => string | null | undefined) =>
+    waitFor(async () => (await maker.project.evaluate(read)) === text, `“${text}”`);
+  await tabTo('[role="listbox"]');
+  await maker.keys('ArrowDown');
+  await maker.keys('Shift+F10');
+  const menuEntry = () => [...document.querySelectorAll('body > [role="status"]')].at(-1)?.textContent;
+  await maker.keys('ArrowDown');
+  await says('Show/Hide', menuEntry);
+  await maker.keys('ArrowDown');
+  await says('Rename', menuEntry);
+  await maker.keys('Enter');
+  await focuses('input');
+  await maker.type('Rand');
+  await maker.keys('Enter');
+  await focuses('[role="listbox"]');
+  await maker.sees('Rand');
+
+  for (const [list, entry] of [
+    ['Type', 'Engrave (fill)'],
+    ['Settings', 'User-defined'],
+  ]) {
+    await tabTo(
+      `[role="group"][aria-label="${list}"] [role="combobox"], [aria-label="${list}"] .n-base-selection-label`,
+    );
+    await maker.keys('Enter');
+    const listEntry = () =>
+      document.getElementById(document.activeElement?.getAttribute('aria-activedescendant') ?? '')?.innerText.trim();
+    await waitFor(() => maker.project.evaluate(listEntry), 'an entry');
+    await maker.keys('ArrowDown');
+    await says(entry, listEntry);
+    await maker.keys('Escape');
+  }
+});
+
 it('keeps the Tab key in a dialog, and leads it back from there', { timeout: 60_000 }, async () => {
   const opener = '[aria-label^="Switch device"]';
   await tabTo(opener);
