@@ -4,12 +4,18 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { createDisplayByType } from '../kinds';
 import type { PathElement } from '../path-element';
 import { splitCharacters } from '../text/characters';
+import { formsOfLine } from '../text/letter-forms';
 import type { TextElement } from '../text/text-element';
 import { TextGlyphs } from '../text/text-glyphs';
 import { REFERENCE_EM, SPACING_UNIT } from '../text/text-metrics';
 
 /** Letters that run to the left. */
 const LEFTWARD = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/;
+
+/** Signs that lie on their side where lines run down, and those that go from one corner of their square to the other. */
+const TURNED = /^[ー〜～…‥―—（）「」『』【】〔〕〈〉《》［］｛｝＝]/;
+const RAISED = /^[、。，．]/;
+const CORNER = 0.55;
 
 /** As a part of the font's size: nobody sees it. */
 const SLIGHT = 0.02;
@@ -116,10 +122,13 @@ export class TextPlaces {
     const outline = new PathData();
     let isStraight = true;
     let index = 0;
-    for (const character of splitCharacters(run.text)) {
-      const place = this.#at(start + index);
+    const { characters, forms } = formsOfLine(run.text);
+    for (const [i, character] of characters.entries()) {
+      // Two letters that are drawn as one sign end with the second.
+      const second = forms[i + 1] === '' ? this.#at(start + index + character.length) : undefined;
+      const place = second?.width ? second : this.#at(start + index);
       const distance = Math.hypot(place.x - first.x - usualPlace(index), place.y - first.y);
-      const glyph = metrics.fontData.glyphData[character];
+      const glyph = metrics.fontData.glyphData[forms[i]];
       const width = (glyph?.advanceWidth ?? 0) * scale;
       // Where its path has ended, a text has no places any more.
       const isHidden = width && !place.width;
@@ -127,9 +136,11 @@ export class TextPlaces {
       const stretch = this.#isStretched && width ? place.width / width : 1;
       // One below the other, each in the middle of its own square.
       const isUpright = isVertical(style) && !place.rotation;
-      const matrix = new Matrix()
-        .scale(scale * stretch, scale)
-        .translate(isUpright ? -width / 2 : 0, isUpright ? drop + place.width / 2 : drop)
+      const matrix = new Matrix().scale(scale * stretch, scale).translate(isUpright ? -width / 2 : 0, drop);
+      if (isUpright && TURNED.test(character)) matrix.rotate(Math.PI / 2);
+      if (isUpright && RAISED.test(character)) matrix.translate(width * CORNER, -width * CORNER);
+      matrix
+        .translate(0, isUpright ? place.width / 2 : 0)
         .rotate((place.rotation * Math.PI) / 180)
         .translate(place.x, place.y);
       if (glyph?.dPath && !isHidden) outline.addString(glyph.dPath, matrix);
