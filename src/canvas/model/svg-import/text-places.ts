@@ -17,6 +17,14 @@ const TURNED = /^[ー〜～…‥―—（）「」『』【】〔〕〈〉《�
 const RAISED = /^[、。，．]/;
 const CORNER = 0.55;
 
+const OPENING = /^[（「『【〔〈《［｛]/;
+
+/** Beside one another, brackets and stops lose the empty half of their squares. */
+function middleOf(character: string, square: number, room: number): number {
+  if (!TURNED.test(character) && !RAISED.test(character)) return room / 2;
+  return OPENING.test(character) ? room - square / 2 : square / 2;
+}
+
 /** As a part of the font's size: nobody sees it. */
 const SLIGHT = 0.02;
 
@@ -140,7 +148,7 @@ export class TextPlaces {
       if (isUpright && TURNED.test(character)) matrix.rotate(Math.PI / 2);
       if (isUpright && RAISED.test(character)) matrix.translate(width * CORNER, -width * CORNER);
       matrix
-        .translate(0, isUpright ? place.width / 2 : 0)
+        .translate(0, isUpright ? middleOf(character, width, place.width) : 0)
         .rotate((place.rotation * Math.PI) / 180)
         .translate(place.x, place.y);
       if (glyph?.dPath && !isHidden) outline.addString(glyph.dPath, matrix);
