@@ -36,8 +36,6 @@ const named = new WeakSet<Element>();
 let following: MutationObserver | undefined;
 
 function describe({ target }: FocusEvent): void {
-  following?.disconnect();
-  following = undefined;
   if (!(target instanceof Element) || !target.matches(FIELDS)) return;
   if (named.has(target) || (!target.ariaLabel && !target.closest('label, [placeholder]:not([placeholder=""])'))) {
     target.ariaLabel = nameOf(target) || null;
@@ -85,6 +83,7 @@ function readMessagesAloud(): void {
 export function tellScreenReaders(): void {
   new MutationObserver(readMessagesAloud).observe(document.body, { childList: true });
   document.addEventListener('focusin', describe, true);
+  document.addEventListener('focusout', () => following?.disconnect(), true);
   // The menu follows the key.
   document.addEventListener('keydown', ({ key }) => ARROWS.has(key) && setTimeout(sayMenuEntry, 50), true);
 }

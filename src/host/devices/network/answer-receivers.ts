@@ -29,10 +29,11 @@ const hearConnection = (socket: Socket, hear: Hear): void => {
   let text = '';
   // A closed socket doesn't know it any more.
   const sender = senderOf(socket);
+  socket.setEncoding('utf8');
   socket.setTimeout(PATIENCE, () => socket.end());
   socket.on('error', error => console.error('=> tcp error', error.message));
-  socket.on('data', part => {
-    text += part.toString();
+  socket.on('data', (part: string) => {
+    text += part;
     if (text.length > LONGEST_ANSWER) socket.destroy();
   });
   socket.on('close', () => text && text.length <= LONGEST_ANSWER && hear(readAnswer(text, sender)));
