@@ -393,6 +393,37 @@ it('makes again what was mended, and nothing twice when the mended list is read 
   await vi.waitFor(() => expect(made()).toEqual([0, 3]));
   data.undoTable();
   expect(made()).toEqual([0, 2]);
+
+  // Only the last names were missing, or wrong.
+  await data.replaceTable(tableOf('Uma', 'Vera', 'x', 'x', 'x'));
+  for (const order of [0, 1]) make(order);
+  const mendRest = async (...names: string[]) => {
+    table.select(2);
+    table.paste(names.map(name => [name]));
+    await changesEnd();
+  };
+  await mendRest('Wim', 'Xaver', 'Yves');
+  expect(made()).toEqual([0, 1]);
+  for (const order of [2, 3, 4]) make(order);
+  await mendRest('Willi', 'Xenia', 'Vera');
+  expect(made()).toEqual([0, 1]);
+  data.undoTable();
+  expect(made()).toEqual([0, 1, 2, 3, 4]);
+});
+
+it('makes nothing again since the file of a photo has changed on the disk', async () => {
+  const photo = variable('photo', 'BITMAP');
+  data.addVar(variable('name'));
+  data.addVar(photo);
+  const logo = withContent(createCell(photo), toContent(PIXEL)!);
+  const cells = (value: string) => [{ ...createCell(variable('name')), value }, logo];
+  data.recordTable(new Map(['Anna', 'Ben', 'Cleo'].map((name, order) => [name, { order, data: cells(name) }])));
+  BatchTemplateService.noteRowJob('Anna', { id: 'a', isFinished: true, made: BatchTemplateService.readRow('Anna') });
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValue(new DOMException('', 'NotReadableError'));
+  useBatchTable(data).paste([['Ben'], ['Anna']]);
+  await changesEnd();
+  const made = BatchTemplateService.getCompleteRows().filter(({ job }) => job?.isFinished);
+  expect(made.map(({ order }) => order)).toEqual([1]);
 });
 
 it('makes again whose drawing was mended, though that is as large as before', async () => {

@@ -161,7 +161,8 @@ const plainText = (text: string): string =>
 export async function compareKeyOf(row: BatchRow): Promise<string> {
   const contents = shownCells(row).map(async ({ name, value, currentFile }) => [
     name,
-    currentFile ? await digestOf(currentFile) : plainText(value),
+    // A file may have changed on the disk since it was chosen. Within a table, its id names it as well.
+    currentFile ? await digestOf(currentFile).catch(() => value) : plainText(value),
   ]);
   return JSON.stringify(await Promise.all(contents));
 }
@@ -201,12 +202,14 @@ export function takeJobsOver(
     ),
     'key',
   );
-  const taken = after.flatMap(({ id, row, key }) => {
+  // Rows that are mended in place come with the others. Those that are made have the first choice, and stay so.
+  const isMade = ({ id }: { id: string }) => jobs.has(id);
+  const taken = sortBy(after, row => !isMade(row)).flatMap(({ id, row, key }) => {
     const job = known[key]?.shift()?.job;
     // The same files have other ids now.
     return job ? [[id, { ...job, made: readContents(row) }] as const] : [];
   });
-  const hasMore = taken.length < after.length || !lists[0] || !isComplete(lists[0]);
+  const hasMore = taken.length < after.length || !lists[0] || !isComplete(lists[0]) || after.some(isMade);
   return hasMore ? new Map([...jobs, ...taken]) : undefined;
 }
 

@@ -4,6 +4,7 @@ import {
   alignTable,
   createSeedRow,
   hasFile,
+  isAsMade,
   shownCells,
   withContent,
   type BatchCell,
@@ -70,8 +71,11 @@ export function useBatchTable(data: BatchTemplateData) {
   function change(edit: (table: BatchTable) => void, isNewList = false): void {
     const table: BatchTable = new Map(data.tableData.top);
     edit(table);
-    if (isNewList) void data.replaceTable(new Map([...table.values()].map(row => [crypto.randomUUID(), row])));
-    else data.recordTable(table);
+    if (!isNewList) return data.recordTable(table);
+    // Whatever else is pasted, what is made stays so where it was.
+    const isMade = (id: string, row: BatchRow) => data.rowJobs.has(id) && isAsMade(row, data.rowJobs.get(id)!);
+    const list = [...table].map(([id, row]) => [isMade(id, row) ? id : crypto.randomUUID(), row] as const);
+    void data.replaceTable(new Map(list));
   }
 
   function changeCell({ id, varID }: BatchCell, index: number, edit: (cell: BatchCell) => BatchCell): void {
