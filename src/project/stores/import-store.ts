@@ -8,7 +8,6 @@ import { generatorUrlToFile } from '@/platform/files/read-file';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
 import { fontManager } from '../fonts';
-import { noteImport } from './editor/pending-changes';
 import { useEditorState } from './editor-state';
 import { downloadAll, type DownloadRequest, importTemplate } from './import/downloads';
 import { fileOpening } from './import/open-files';
@@ -112,7 +111,7 @@ export const useImportStore = defineStore('importStore', () => {
   async function importTemplateByUrl({ url }: { url: string }): Promise<void> {
     const { x, y } = getImportDisplayOffset();
     const { left = 0, top = 0 } = useEditorState().canvas?.viewport.worldPadding ?? {};
-    await noteImport(importTemplate(url, { offsetX: x - left, offsetY: y - top }));
+    await importTemplate(url, { offsetX: x - left, offsetY: y - top });
   }
 
   return {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { files, host } from '../../testing/fake-host';
 import '../../testing/database';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { BATCH_CREATE_TYPE } from '@/canvas/enums';
 import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
 import type { ElementRecord } from '@/canvas/model/record';
@@ -13,6 +13,7 @@ import { openEditor, rectangle } from '../../testing/open-editor';
 import type { EditorStore } from '../editor-store';
 import { useImportStore } from '../import-store';
 import { ExtraApp, useExtraAppStore } from '../panel-stores';
+import { changesEnd } from './pending-changes';
 
 let editor: EditorStore;
 const draw = (...records: ElementRecord[]) => editor.canvas!.importDisplayJSON(records, { createNewID: false });
@@ -128,4 +129,13 @@ it('takes a template in when something is being edited, and shows nothing that i
       .map(({ id }) => id)
       .toSorted(),
   ).toEqual(['a', 'frame']);
+});
+
+it('lets nobody wait for a template whose server doesn’t answer', async () => {
+  const ask = vi.fn(() => new Promise(() => {}));
+  vi.stubGlobal('fetch', ask);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  void useImportStore().importTemplateByUrl({ url: '/template.kvx' });
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  expect(changesEnd()).toBeUndefined();
 });

@@ -4,6 +4,7 @@ import { checkCanvases } from '../../document/check-canvases';
 import { readFile } from '../../document/project-file';
 import { fontManager } from '../../fonts';
 import { fetchFile } from '../../open/fetch-file';
+import { noteImport } from '../editor/pending-changes';
 import { useEditorState } from '../editor-state';
 import { isWriting, writingRests } from './open-files';
 import type { OpenImageOptions } from './requests';
@@ -33,9 +34,13 @@ export async function downloadAll(list: readonly DownloadRequest[]): Promise<Ope
 export async function importTemplate(url: string, place: { offsetX: number; offsetY: number }): Promise<void> {
   const isIntoText = isWriting();
   const file = await fetchFile(url, 'template.kvx');
-  const [canvasData] = checkCanvases(await readFile(file)).canvas;
-  if (!canvasData) throw new Error('The template has no canvas');
-  await fontManager().preloadFontAndGlyphsForObjs(canvasData.displays);
-  if (!isIntoText) await writingRests();
-  useEditorState().canvas?.importCanvasJSONAsTemplate({ canvasData, placeOption: { ...place, alignMode: 'center' } });
+  const putIn = async () => {
+    const [canvasData] = checkCanvases(await readFile(file)).canvas;
+    if (!canvasData) throw new Error('The template has no canvas');
+    await fontManager().preloadFontAndGlyphsForObjs(canvasData.displays);
+    if (!isIntoText) await writingRests();
+    useEditorState().canvas?.importCanvasJSONAsTemplate({ canvasData, placeOption: { ...place, alignMode: 'center' } });
+  };
+  // Only from here on: saving and jobs would wait each time for a server that doesn't answer.
+  await noteImport(putIn());
 }
