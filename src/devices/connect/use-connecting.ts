@@ -36,21 +36,27 @@ export function isBusy(): boolean {
   return true;
 }
 
-let choices = 0;
+/** The last one is at the end. */
+let choices: object[] = [];
 
 /**
  * Chooses a machine, which answers in its own time. Until then somebody may choose another one, or go on to a job with
  * the present one: whether the project still follows is decided when it's there.
  */
-export function chooseMachine(): (ext: DeviceExtension) => boolean {
+export function chooseMachine() {
   const connector = useConnectorStore();
-  const own = ++choices;
   const wasAtJob = areJobScreensShown();
-  return ext => {
-    if (!connector.ext || ext === connector.ext) return true;
-    const isAtJob = areJobScreensShown() && !wasAtJob;
-    return own === choices && !isAtJob && !isBusy();
+  const choice = {
+    isToFollow(ext: DeviceExtension): boolean {
+      if (!connector.ext || ext === connector.ext) return true;
+      const isAtJob = areJobScreensShown() && !wasAtJob;
+      return choice === choices.at(-1) && !isAtJob && !isBusy();
+    },
+    /** It can't be reached: the one before may still come. */
+    giveUp: () => void (choices = choices.filter(other => other !== choice)),
   };
+  choices.push(choice);
+  return choice;
 }
 
 /** What happens after a click on a machine or an address. */
@@ -88,13 +94,13 @@ export function useConnecting(currentTab: () => ConnectTab) {
     if (!extId || loadingIds.value.includes(connectIdentity) || isBusy()) return;
     const tab = currentTab();
     const used = Object.values(connector.usedDevices);
-    const isToFollow = chooseMachine();
+    const choice = chooseMachine();
     loadingIds.value.push(connectIdentity);
     let isToRepeat = false;
     try {
       const ext = await connector.connectExt({ ...machine, extId, from: 'connect' });
       if (type === CONNECT_TYPE.WIFI) addresses.add({ ip: connectIdentity, ...machine });
-      if (!isToFollow(ext)) return;
+      if (!choice.isToFollow(ext)) return;
       const { snCode, signalStrength } = ext.deviceInfo;
       await makeCurrent(
         ext,
@@ -113,6 +119,7 @@ export function useConnecting(currentTab: () => ConnectTab) {
         const way = tab === TABS.USB ? CONNECT_TYPE.USB : type;
         showConnectFailure(way, () => gtmButtonClick({ name: 'WIFIFailureAssist' }));
       }
+      if (!isToRepeat) choice.giveUp();
     } finally {
       loadingIds.value = loadingIds.value.filter(id => id !== connectIdentity);
     }
@@ -124,7 +131,7 @@ export function useConnecting(currentTab: () => ConnectTab) {
     if (isConnectingAddress.value || isBusy()) return;
     if (!ip) return say('info', 'device.connect.enter_ip_address');
     if (!isIP(ip)) return say('info', 'device.connect.ip_input_error_massage');
-    const isToFollow = chooseMachine();
+    const choice = chooseMachine();
     isConnectingAddress.value = true;
     try {
       const info = await deviceService.net.getInfoByIp(ip);
@@ -138,8 +145,9 @@ export function useConnecting(currentTab: () => ConnectTab) {
         type,
         from: 'connect',
       });
-      if (isToFollow(ext)) await makeCurrent(ext, true);
+      if (choice.isToFollow(ext)) await makeCurrent(ext, true);
     } catch (error) {
+      choice.giveUp();
       logger.error('=> connect by address', error);
       say('error', 'device.connect.connect_failed');
     } finally {

@@ -68,11 +68,12 @@ export function useDeviceList() {
 
   async function switchTo(entry: SwitchEntry): Promise<void> {
     if (isBusy()) return;
-    const isToFollow = chooseMachine();
+    const choice = chooseMachine();
     try {
       const ext = await connector.loadExt(entry.instanceId, entry as unknown as Partial<DeviceInfo>);
-      if (isToFollow(ext)) await connector.updateCurrentInstanceId(ext);
+      if (choice.isToFollow(ext)) await connector.updateCurrentInstanceId(ext);
     } catch (error) {
+      choice.giveUp();
       logger.error('=> switch device', error);
       useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'device.connect.connect_failed' });
     }
@@ -81,13 +82,14 @@ export function useDeviceList() {
   async function connectCurrent(): Promise<void> {
     const { ext, currentData } = connector;
     if (!ext || isConnecting.value) return;
-    const isToFollow = chooseMachine();
+    const choice = chooseMachine();
     isConnecting.value = true;
     try {
       const options = { ...currentData, extId: ext.id, instanceId: ext.instanceId, from: 'list' as const };
       const back = await connector.connectExtByList(waysTo(ext.instanceId), options);
-      if (isToFollow(back)) await connector.updateCurrentInstanceId(back);
+      if (choice.isToFollow(back)) await connector.updateCurrentInstanceId(back);
     } catch (error) {
+      choice.giveUp();
       logger.error('=> connect from list', error);
       showConnectFailure(currentData?.type);
       isAsking.value = true;

@@ -287,6 +287,15 @@ describe('a machine that answers late', () => {
     expect(current()).toBe('E');
   });
 
+  it('is followed though another one was chosen since that can’t be reached', async () => {
+    await choose('usb1');
+    const answer = await chooseSlowOne('usb2');
+    machines.get('usb5')!.isPlugged = false;
+    await choose('usb5');
+    await answer();
+    expect(current()).toBe('B');
+  });
+
   it('takes no place from one that has begun to work, or whose job is prepared', async () => {
     await choose('usb1');
     const { reactiveData } = useConnectorStore().ext!;
