@@ -32,6 +32,10 @@ describe('characters', () => {
     for (const whole of [
       ['ที่', 'นี่', ' ', 'น้ำ', 'ใ', 'จ'],
       ['शु', 'भ', ' ', 'दी', 'पा', 'व', 'ली', ' ', 'क्षि', 'र्थ'],
+      // With joiners: Marathi, Malayalam, Bengali, Sinhala and Persian.
+      ['दु', 'स', 'र्\u200dया', ' ', 'ന്\u200d', ' ', 'ന്\u200dറെ', ' ', 'র\u200d্যা', 'ব'],
+      ['ශ්\u200dරී', ' ', 'ලං', 'කා', ' ', 'ද්', 'ද', ' ', 'ه\u200d', '.', 'ش'],
+      ['ஸ்ரீ', ' ', 'ல', 'க்ஷ்', 'மி', ' ', 'த்', 'து'],
     ])
       expect(splitCharacters(whole.join(''))).toEqual(whole);
   });
