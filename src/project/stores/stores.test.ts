@@ -15,6 +15,7 @@ import { useDeviceErrorStore, useEditCapStore } from './device-stores';
 import { useDisplayStore } from './display-store';
 import type { EditorStore } from './editor-store';
 import { useImportStore } from './import-store';
+import { useProjectState } from './project-state';
 import { useProjectStore } from './project-store';
 import { useLocaleStore } from './locale-store';
 import { useCanvasStore, useLeftPanelStore } from './panel-stores';
@@ -218,6 +219,18 @@ describe('smaller stores', () => {
     expect(useProjectStore().status).toBe('openError');
     expect([importing.takeRefusedFiles(), importing.takeRefusedFiles()]).toEqual([['notes.heic'], []]);
     expect(importing.materialLoading).toBe(false);
+  });
+
+  it('asks before it installs a dropped language pack', async () => {
+    const install = vi.spyOn(useLocaleStore(), 'updateLanguageFileByDrag').mockResolvedValue(true);
+    const pack = Object.assign(new File([], 'de.l10n'), { path: '/downloads/de.l10n' });
+    for (const answer of ['no', 'yes'] as const) {
+      const dropped = useProjectStore().dragDropFile({ files: [pack] });
+      expect(install).not.toHaveBeenCalled();
+      useProjectState().confirmComp.confirm![answer]!();
+      await dropped;
+    }
+    expect(install).toHaveBeenCalledOnce();
   });
 
   it('says that something is loading until the last of several imports has ended', async () => {

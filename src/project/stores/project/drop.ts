@@ -130,6 +130,7 @@ export const fileActions = () => {
     if (name.endsWith('.ext')) return dropExtension(file);
     if (name.endsWith('.kvx')) return projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
     if (name.endsWith('.l10n')) {
+      if (!(await askToInstall(name))) return undefined;
       if (!(await useLocaleStore().updateLanguageFileByDrag(await placeOfFile(file))))
         throw new Error('No language pack.');
       return tell('success', 'device.common.new_lang_tip');
