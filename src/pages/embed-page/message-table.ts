@@ -1,6 +1,7 @@
 import { gtmLoginWithKey, gtmLogout } from '@/platform/analytics/usage-client';
 import type { ActionHandler, MessageHandlers } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
+import { isMakerPage } from '@/platform/services/service-settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import { runWebCommand } from '@/platform/web-commands';
 import { COMMON_VIEW_EVENT, EMBED_PAGE_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
@@ -47,7 +48,9 @@ export const createMessageTable = (panel: () => Panel | null, show: (query?: str
     await postMessageToMain(COMMON_VIEW_EVENT.Login, { platform, from, data, origin });
     panel()?.stopInnerOpenModal({ action, key, origin });
   }),
-  'qarro-logout': ofPage(() => postMessageToMain(COMMON_VIEW_EVENT.Logout, { origin: location.origin })),
+  'qarro-logout': ofPage((_, { origin }) =>
+    isMakerPage(origin) ? postMessageToMain(COMMON_VIEW_EVENT.Logout, { origin: location.origin }) : undefined,
+  ),
   ...Object.fromEntries(
     commands.map(type => [
       type,

@@ -8,6 +8,10 @@ import { useEmbedPageStore } from './stores/embed-page-store';
 
 const PAGE = 'https://designs.example';
 const frame = {} as Window;
+vi.mock('@/platform/services/service-settings', async original => ({
+  ...(await original<object>()),
+  isMakerPage: (origin: string) => origin === PAGE,
+}));
 const postMessageToMain = vi.fn((..._: unknown[]) => Promise.resolve(undefined));
 let forgetFrame = () => {};
 
@@ -37,7 +41,7 @@ it('opens the named design that the web page asks for', async () => {
   expect(JSON.parse(request.serializedUrl)).toMatchObject({ name: 'Lamp', path: `${PAGE}/lamp.kvx` });
 });
 
-it('signs out only for the page that is shown', () => {
+it('signs out only for a page of the maker that is shown', () => {
   const other = 'https://elsewhere.example';
   forgetFrame = registerMessageFrame(() => frame, other);
   say({ action: 'qarro-logout' }, other);
@@ -46,4 +50,9 @@ it('signs out only for the page that is shown', () => {
   forgetFrame = registerMessageFrame(() => frame, PAGE);
   say({ action: 'qarro-logout' });
   expect(sent()).toEqual(['COMMON_VIEW:Logout']);
+  forgetFrame();
+  forgetFrame = registerMessageFrame(() => frame, other);
+  useEmbedPageStore().openEmbedPage(`${other}/all`);
+  say({ action: 'qarro-logout' }, other);
+  expect(sent()).toHaveLength(1);
 });

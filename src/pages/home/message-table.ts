@@ -2,6 +2,7 @@ import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
 import { isWebAddress } from '@/platform/design-requests';
 import { type ActionHandler, type MessageHandlers } from '@/platform/event-manager';
+import { isMakerPage } from '@/platform/services/service-settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import { runWebCommand } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT } from '@/protocol/view-events';
@@ -81,7 +82,7 @@ export const createMessageTable = (): MessageHandlers => {
       await user.login({ platform, from, data, origin });
       page.stopInnerOpenModal({ action, key, origin });
     }),
-    'qarro-logout': ofPage(() => user.logout()),
+    'qarro-logout': ofPage((_, { origin }) => (isMakerPage(origin) ? user.logout() : undefined)),
     'learning-complete': ofPage(({ machineType }) => finishTraining(machineType)),
     'route-change': ofPage(() => page.getEmbedPageHistory()),
     openCraftletFile: ofPage(({ fileInfo }) => openCraftlet(fileInfo ?? {})),

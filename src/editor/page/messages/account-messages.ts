@@ -1,5 +1,6 @@
 import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
 import { logger } from '@/platform/logger';
+import { isMakerPage } from '@/platform/services/service-settings';
 import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useProcessingParamStore } from '@/project/stores/processing-param-store';
@@ -19,7 +20,7 @@ export const accountMessages: MessageTable = {
   'qarro-logout': {
     from: ['frame', 'registered'],
     handle(_data, event) {
-      if (event.origin !== location.origin) void useUserStore().logout();
+      if (event.origin !== location.origin && isMakerPage(event.origin)) void useUserStore().logout();
     },
   },
   async [HOME_VIEW_EVENT.LoginResult]({ data }) {
