@@ -4,6 +4,7 @@ import '@/project/testing/database';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { delay } from '@/platform/async';
 import { addFeature } from '@/project/feature';
+import { neighbours } from '@/project/neighbours';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { changesEnd } from '@/project/stores/editor/pending-changes';
@@ -13,6 +14,7 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { ResultCanvases } from './arrange/result-canvases';
 import { saveCanvasData } from './arrange/write-results';
 import { BatchTemplateService } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
@@ -21,6 +23,7 @@ import { readBatchData } from './data/stored-form';
 import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
 import { collectRows } from './files/export-table';
 import { readPastedCells } from './files/pasted-cells';
+import { ECanvasType } from './names';
 import { useBatchTable } from './wizard/use-batch-table';
 
 const PIXEL = 'data:image/png;base64,iVBORw0KGgo=';
@@ -487,6 +490,16 @@ it('puts the pieces beside the template in one step, and takes nothing for no pi
   await useOperationStore().undo();
   expect(isTemplate()).toBe(true);
   await expect(saveCanvasData(data, [{ records: [], groups: [[]] }])).rejects.toThrow();
+});
+
+it('suggests a canvas of their own for pieces beside a series, once for each opening of the wizard', () => {
+  const { target } = new ResultCanvases(data);
+  expect(target.canvasType).toBe('currentCanvas');
+  neighbours.device.dataSource = { data: { [data.canvasId]: { mode: 'BATCH_PROCESS_VARIABLES' } } } as never;
+  expect(new ResultCanvases(data).target.canvasType).toBe('newCanvas');
+  target.canvasType = ECanvasType.currentCanvas;
+  expect(new ResultCanvases(data, { isFirst: false }).target.canvasType).toBe('currentCanvas');
+  expect(new ResultCanvases(data).target.canvasType).toBe('newCanvas');
 });
 
 it('gives a new canvas the template’s layers in their order; if one can’t be filled, none comes', async () => {

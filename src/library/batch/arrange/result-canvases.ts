@@ -66,14 +66,18 @@ export class ResultCanvases {
   #wanted = 0;
   #isDownFirst = false;
 
-  constructor(readonly data: BatchTemplateData) {
+  constructor(
+    readonly data: BatchTemplateData,
+    { isFirst = true } = {},
+  ) {
     this.#source = QCanvasManager.getCanvas(data.canvasId)!;
     this.#template = BatchTemplateService.readTemplate(data);
     const { target } = this;
-    // Pieces beside a template end its series, and nobody would know any more which rows are made.
+    // Pieces beside a template end its series, and nobody would know any more which rows are made. Whoever wants that
+    // says so once, and may go back to the table.
     const isSeries =
       neighbours.device.dataSource?.data?.[data.canvasId]?.mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES;
-    if (isSeries || data.rowJobs.size) target.canvasType = ECanvasType.newCanvas;
+    if (isFirst && (isSeries || data.rowJobs.size)) target.canvasType = ECanvasType.newCanvas;
     if (target.canvasType === ECanvasType.newCanvas && !this.allowCanvasNum)
       target.canvasType = ECanvasType.currentCanvas;
     target.canvasNum = this.#hasTemplate ? 1 : Math.min(target.canvasNum, this.allowCanvasNum);
