@@ -99,7 +99,7 @@ it('places drawings in their true size, and names what could not be shown and wh
 
   writeFileSync(join(folder, 'phone.heic'), 'not a picture');
   await hand('drop', 'phone.heic');
-  await says('“phone.heic” could not be opened.');
+  await says('“phone.heic” could not be opened. Files of this format cannot be imported.');
 
   writeFileSync(join(folder, 'empty.svg'), `${svg}</svg>`);
   await hand('drop', 'empty.svg');

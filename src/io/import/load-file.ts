@@ -17,13 +17,18 @@ const LOADERS: Record<string, Load> = {
   ...Object.fromEntries(['ico', 'webp', 'bmp', 'gif'].map(extension => [extension, bitmap(false)])),
 };
 
-/** Reads a file as its extension says. `data` is null for what can't be read. */
-export async function loadFileToEditorRes(file: File | string): Promise<EditorResource> {
-  const name = typeof file === 'string' ? basename(file) : file.name;
-  // Pasted drawings are named after their type.
-  const extension = extname(name)
+// Pasted drawings are named after their type.
+const formatOf = (name: string) =>
+  extname(name)
     .slice(1)
     .toLowerCase()
     .replace(/\+xml$/, '');
-  return Object.hasOwn(LOADERS, extension) ? LOADERS[extension](file) : { name, data: null };
+
+/** Whether files of this name's format can be read at all. */
+export const isKnownFormat = (name: string): boolean => Object.hasOwn(LOADERS, formatOf(name));
+
+/** Reads a file as its extension says. `data` is null for what can't be read. */
+export async function loadFileToEditorRes(file: File | string): Promise<EditorResource> {
+  const name = typeof file === 'string' ? basename(file) : file.name;
+  return isKnownFormat(name) ? LOADERS[formatOf(name)](file) : { name, data: null };
 }
