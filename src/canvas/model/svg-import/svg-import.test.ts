@@ -160,6 +160,15 @@ describe('texts of a drawing', () => {
     expect(texts[0].style.fontSubfamily).toBe('Bold');
   });
 
+  it('writes capitals where the drawing shows them', async () => {
+    const preload = vi.spyOn(TextGlyphs, 'preloadFontAndGlyphs').mockResolvedValue();
+    const { texts } = draw('<text style="font-family: Lato; text-transform: uppercase">he<tspan>llo</tspan></text>');
+    expect(texts.map(({ text }) => text).join('')).toBe('HELLO');
+    await preloadSvgFonts(document.body);
+    expect(preload.mock.calls.flatMap(([loaded]) => loaded)).toEqual(['HE', 'LLO']);
+    preload.mockRestore();
+  });
+
   it('centres runs that follow each other as one', () => {
     const style = 'style="text-anchor: middle; font-family: Lato"';
     const { texts } = draw(`<text x="100" y="50" ${style}>HE<tspan ${style}>LLO</tspan></text>`);

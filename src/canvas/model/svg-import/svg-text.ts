@@ -55,6 +55,14 @@ export function parseTextLength(text: string | null | undefined): number | undef
   return factor ? mmToPT(value * factor) : value;
 }
 
+/** The words in the letters that the drawing shows. */
+function changeCase(text: string, { textTransform }: CSSStyleDeclaration): string {
+  if (textTransform === 'uppercase') return text.toUpperCase();
+  if (textTransform === 'lowercase') return text.toLowerCase();
+  if (textTransform !== 'capitalize') return text;
+  return text.replace(/(?<![\p{L}\p{M}\p{N}'’])\p{L}/gu, letter => letter.toUpperCase());
+}
+
 const ALIGNS: Record<string, TextAlign> = { start: 'left', middle: 'center', end: 'right' };
 
 function readStyle(element: Element, computed: CSSStyleDeclaration, lossFonts?: Set<string>): Partial<TextStyle> {
@@ -166,7 +174,7 @@ function readRuns(text: SVGTextContentElement, options: SvgTextStyleOptions): Ru
       if (isSpan(node)) {
         count += walk(node as SVGTextContentElement, count);
       } else if (node.nodeType === Node.TEXT_NODE) {
-        let run = node.textContent ?? '';
+        let run = changeCase(node.textContent ?? '', computed);
         if (keepsBlanks(computed)) run = run.replace(/[\t\r\n]/g, ' ');
         else {
           run = run.replace(/[ \t\r\n]+/g, ' ');
@@ -253,11 +261,11 @@ export async function preloadSvgFonts(root: Element): Promise<{ lossFonts: Set<s
   const lossFonts = new Set<string>();
   const found: { element: SVGElement; texts: string[]; font: FontAttributes }[] = [];
   for (const element of root.querySelectorAll<SVGElement>('text, text tspan, text textPath, text a')) {
+    const computed = getComputedStyle(element);
     const texts = [...element.childNodes]
       .filter(node => node.nodeType === Node.TEXT_NODE && node.textContent?.trim())
-      .map(({ textContent }) => textContent!);
+      .map(({ textContent }) => changeCase(textContent!, computed));
     if (!texts.length) continue;
-    const computed = getComputedStyle(element);
     const font = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
     if (!font) lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
     found.push({ element, texts, font: font ?? DEFAULT_TEXT_STYLE });
