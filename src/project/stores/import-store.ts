@@ -2,6 +2,7 @@ import { defineStore } from 'pinia';
 import { nextTick, ref } from 'vue';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
+import { readCopiedWords } from '@/canvas/model/text/characters';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
 import { nextFrame } from '@/platform/async';
 import { generatorUrlToFile } from '@/platform/files/read-file';
@@ -66,7 +67,7 @@ export const useImportStore = defineStore('importStore', () => {
     if (!canvas || !text.trim()) return;
     const type = DISPLAY_TYPE.TEXT;
     const style = { ...DEFAULT_TEXT_STYLE, ...attrs?.style };
-    const record: ElementRecord = { ...attrs, type, text: text.replace(/\r\n?/g, '\n'), style };
+    const record: ElementRecord = { ...attrs, type, text: readCopiedWords(text), style };
     await fontManager().preloadFontAndGlyphsForObjs([record]);
     const { width = 0, height = 0 } = createDisplayByType(type, record)?.toJSON(null, { glyphs: false }) ?? {};
     const x = offsetX ?? (canvas.viewport.worldWidth - width) / 2;

@@ -43,3 +43,8 @@ const JOINED = /^[\u0900-\u0dff\u1000-\u109f\u1780-\u17ff]/;
 export function splitTextToLines(text: string): string[] {
   return text.split(/\r\n|\r|\n/);
 }
+
+/** Words as other programs copy them: what parts their cells and lines is no letter here, and words would run together. */
+export function readCopiedWords(text: string): string {
+  return text.replace(/\r\n?|[\v\f\u0085\u2028\u2029]/g, '\n').replaceAll('\t', ' ');
+}

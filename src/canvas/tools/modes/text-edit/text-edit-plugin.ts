@@ -5,6 +5,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { CanvasPlugin, OperationRecord, PluginMessage, SceneElement, ToolCanvas } from '../../../contracts';
 import { GESTURE_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../../../enums';
 import type { ElementRecord } from '../../../model/element';
+import { readCopiedWords } from '../../../model/text/characters';
 import type { TextElement } from '../../../model/text/text-element';
 import { TextGlyphs } from '../../../model/text/text-glyphs';
 import type { SceneNode, ScenePointerEvent } from '../../../scene';
@@ -401,7 +402,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   }
   onPaste(text?: string | null): void {
     this.#takeSelection();
-    if (text) this.#replaceText(text.replaceAll('\r\n', '\n'));
+    if (text) this.#replaceText(readCopiedWords(text));
   }
   onDelete(): void {
     this.#takeSelection();

@@ -256,6 +256,11 @@ it('cuts, pastes and deletes', async () => {
   mode.onPaste('a\r\nb');
   await vi.advanceTimersByTimeAsync(1);
   expect([texts()[0].text, ...caret().slice(0, 2)]).toEqual(['Ha\nbLO', 4, 4]);
+  // Cells of a table, lines of a slide and of a page layout.
+  plugin().setAllSelection();
+  mode.onPaste('Ann\tMay\vBob\u2028Joe');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(texts()[0].text).toBe('Ann May\nBob\nJoe');
   plugin().setAllSelection();
   mode.removeSelected();
   await vi.advanceTimersByTimeAsync(1);
