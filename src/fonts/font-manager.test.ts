@@ -1,9 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import type { FontEnvironment } from './font-environment';
+import type { FontFileFace } from './font-face';
 import { FontManager } from './font-manager';
 import type { StoredFontRecords } from './font-records';
 import { FontService } from './font-service';
+import { readGlyph } from './glyph-data';
 import { FontSource } from './types';
 
 const LATO = 'node_modules/lato-font/fonts';
@@ -123,6 +125,21 @@ describe('FontManager', () => {
     expect(glyphData['\u{13000}'].advanceWidth).toBe(13.5001);
     expect(await fonts.findMissing({ ...lato, text })).toContain('\u{13000}');
     expect(await fonts.findMissing({ ...lato, text: '汉 e\u0301' })).toEqual([]);
+  });
+
+  it('draws a character of a name in its own form, or in the usual one where no font has that', async () => {
+    const [own, usual] = ['\ufa10', '\u585a'];
+    const has = (codePoint: number) => [own, usual].includes(String.fromCodePoint(codePoint));
+    const glyph = (codePoint: number) => ({
+      outline: () => String.fromCodePoint(codePoint),
+      metrics: () => ({ leftBearing: 0, topBearing: 0 }),
+      bbox: { minX: 0, minY: 0, maxX: 1, maxY: 1 },
+    });
+    const japanese = { hasGlyph: has, glyph, unitsPerEm: 1000 } as unknown as FontFileFace;
+    expect([own, usual].map(one => readGlyph(japanese, one, 1)?.dPath)).toEqual([own, usual]);
+    const glyphs = await shown(own + usual);
+    expect(glyphs[own].dPath).toBe(glyphs[usual].dPath);
+    expect(await fonts.findMissing({ ...lato, text: own })).toEqual([]);
   });
 
   it('draws what no font here has as the text brings it along, unless that was missing there, too', async () => {

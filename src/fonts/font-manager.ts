@@ -10,7 +10,15 @@ import { englishName, type FontFileFace } from './font-face';
 import { readFontFile } from './font-file';
 import { FontCollections, iterateFonts } from './font-collections';
 import { readFontList } from './font-list-reader';
-import { codePointsOf, readFontInfo, readGlyph, replacementGlyph, scaleFontInfo, scaleGlyph } from './glyph-data';
+import {
+  codePointsOf,
+  compose,
+  readFontInfo,
+  readGlyph,
+  replacementGlyph,
+  scaleFontInfo,
+  scaleGlyph,
+} from './glyph-data';
 import { ParsedFontCache } from './parsed-font-cache';
 import { PLATFORM_FALLBACKS } from './platform-fallbacks';
 import { getTextFontAttrs, textFontAttrsToFontData, toTextFontAttrs } from './text-font-attributes';
@@ -292,7 +300,11 @@ export class FontManager {
   async #findGlyph(font: FontData, character: string): Promise<FoundGlyph | undefined> {
     const parts = codePointsOf(character);
     const found = await this.#findParts(font, character, parts);
-    if (found?.has || parts.length < 2) return found;
+    if (found?.has) return found;
+    // Better the usual form of a name's character than none.
+    const usual = character.normalize('NFC');
+    if (usual !== compose(character)) return this.#findGlyph(font, usual);
+    if (parts.length < 2) return found;
     return (await this.#findParts(font, String.fromCodePoint(parts[0]), parts.slice(0, 1))) ?? found;
   }
 

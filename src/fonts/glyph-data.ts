@@ -3,9 +3,16 @@ import type { FontInfo, GlyphData } from './types';
 
 const ONLY_TELLS_HOW = /[\u200d\ufe0e\ufe0f\u{e0100}-\u{e01ef}]/u;
 
+/** Unicode takes these Chinese characters for others; a family in whose name one stands doesn't. */
+const OWN_FORM = /[\uf900-\ufaff\u{2f800}-\u{2fa1f}]/u;
+
+/** A letter and its accents as one sign, where there is one. */
+export const compose = (character: string): string =>
+  OWN_FORM.test(character) ? character : character.normalize('NFC');
+
 /** The parts of a character that a font must have: joiners and variation selectors only tell how to draw them. */
 export function codePointsOf(character: string): number[] {
-  const signs = [...character.normalize('NFC')];
+  const signs = [...compose(character)];
   const parts = signs.map(sign => sign.codePointAt(0)!);
   const drawn = parts.filter((_, i) => !ONLY_TELLS_HOW.test(signs[i]));
   return drawn.length ? drawn : parts;
@@ -17,7 +24,7 @@ export function readGlyph(face: FontFileFace, character: string, size: number): 
   // A joiner beside a letter asks for the form that it has there, a selector for another one of its forms.
   const hasForm = /[\u200d\u{e0100}-\u{e01ef}]/u.test(character);
   const isWhole = (parts.length > 1 || hasForm) && parts.every(part => face.hasGlyph(part));
-  const glyph = (isWhole && face.cluster?.(character.normalize('NFC'))) || face.glyph(parts[0]);
+  const glyph = (isWhole && face.cluster?.(compose(character))) || face.glyph(parts[0]);
   if (!glyph) return undefined;
   const scale = size / face.unitsPerEm;
   const { bbox } = glyph;
