@@ -335,7 +335,7 @@ export const splitTextToCharacters: Splitter = (element, attributes, frame) => {
   const characters = text.lines.flatMap(line => formsOfLine(line).forms).filter(form => glyphs[form]);
   return characters.flatMap((character, index) => {
     const node = text.glyphNodes[index];
-    if (!node || character === ' ') return [];
+    if (!node || !character.trim()) return [];
     const part = createDisplayByType<TextElement>(DISPLAY_TYPE.TEXT, {
       ...attributes,
       type: DISPLAY_TYPE.TEXT,

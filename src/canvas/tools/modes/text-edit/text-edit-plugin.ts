@@ -528,8 +528,11 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     if (!char || !matrix) return null;
     return collapseQuad(char.emBox.toPoints().map(point => matrix.apply(point)) as unknown as Quad, side);
   }
+  /** Between the parts of a sign, as keys move it through some scripts, the caret stands in front of the whole. */
   getCursorCharPoly(index: number): PointLike[] | null {
-    return this.getCharPoly(index, this.textMetrics?.getChar(index)?.isRightToLeft ? 'right' : 'left');
+    let start = index;
+    while (start > 0 && !this.textMetrics?.getChar(start)) start--;
+    return this.getCharPoly(start, this.textMetrics?.getChar(start)?.isRightToLeft ? 'right' : 'left');
   }
   getSelectionCharPolys(start: number, end: number): PointLike[][] {
     const shapes: PointLike[][] = [];

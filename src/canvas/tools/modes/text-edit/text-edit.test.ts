@@ -247,6 +247,15 @@ it.each([
   expect(caret()).toEqual(expected);
 });
 
+it('shows the caret also where keys stop between the parts of a sign', async () => {
+  const { plugin, create, type } = open();
+  await create();
+  await type('Hශ්\u200dරී', 1);
+  plugin().setSelection(4);
+  expect(plugin().getCursorCharPoly(4)).toEqual(plugin().getCursorCharPoly(1));
+  expect(plugin().display!.caret.visible).toBe(true);
+});
+
 it('cuts, pastes and deletes', async () => {
   const { canvas, texts, plugin, create, caret } = open();
   await create();
