@@ -76,9 +76,15 @@ describe('FontManager', () => {
     const own = new FontManager({ ...rest, systemFontPaths: paths, readFile: readAtLast });
     await own.getGroupedFontList();
     expect(own.getFont(black)).toBeUndefined();
+    const drawn = async () => {
+      await own.preloadTextGlyphs({ ...black, text: 'H' });
+      return own.getTextGlyphsSync({ ...black, text: 'H' }).glyphData.H.dPath;
+    };
+    const stoodIn = await drawn();
     failures.push(Object.assign(new Error(), { code: 'EIO' }), Object.assign(new Error(), { code: 'EIO' }));
     await own.findFontsOf([text]);
     expect(own.getFont(black)).toBeDefined();
+    expect(await drawn()).not.toBe(stoodIn);
 
     const other = new FontManager({ ...environment(), readFile: readAtLast });
     await other.getGroupedFontList();

@@ -147,11 +147,19 @@ export class FontManager {
     // Nobody else waits until all fonts of the computer are known.
     if (wanted.size === 0) return;
     await this.getGroupedFontList();
-    if ([...wanted.values()].some(font => !this.getFont(font))) await (this.#listFetch = this.#loadList(true));
+    const missed = [...wanted].filter(([, font]) => !this.getFont(font));
+    if (missed.length) await (this.#listFetch = this.#loadList(true));
+    for (const [key, font] of missed) if (this.getFont(font)) this.#forgetGlyphs(key);
     for (const [key, font] of wanted) {
       if (!this.getFont(font)) continue;
       if (!(await this.resolveFont(textFontAttrsToFontData(font)))) this.#unreadable.add(key);
     }
+  }
+
+  /** Others stood for them while the font wasn't there. */
+  #forgetGlyphs(key: string): void {
+    this.#fontInfoCache.delete(key);
+    for (const known of this.#charToGlyph.keys()) if (known.endsWith(`|${key}`)) this.#charToGlyph.delete(known);
   }
 
   /** `isNew`: what was read before isn't enough. */

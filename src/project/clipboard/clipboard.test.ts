@@ -126,6 +126,17 @@ describe('copy and paste', () => {
     expect(QCanvasManager.canvas!.getInteractiveElements()).toHaveLength(2);
   });
 
+  it('looks for a font that was installed after this view was opened, before it draws another one', async () => {
+    const calls: string[] = [];
+    vi.spyOn(fontManager(), 'findFontsOf').mockImplementation(async () => void calls.push('find'));
+    vi.spyOn(fontManager(), 'preloadFontAndGlyphsForObjs').mockImplementation(async () => void calls.push('draw'));
+    const data = [{ type: 'TEXT', text: 'H', style: { fontFamily: 'New', fontSubfamily: 'Regular' } }];
+    const copied = generateKVXHtmlString(JSON.stringify({ canvasId: 'c', contentID: 'new', data }));
+    clipboard = [new Item({ 'text/html': new Blob([copied]) })];
+    await editor.editorPaste();
+    await vi.waitFor(() => expect(calls).toEqual(['find', 'draw']));
+  });
+
   it('waits for what another view is still copying', async () => {
     draw('a');
     await editor.editorCopy();
