@@ -336,8 +336,12 @@ it('keeps with the rows which jobs have made their pieces', async () => {
   await editor.editorChangeCanvas(canvasId);
   const jobs = () => BatchTemplateService.getCompleteRows().map(({ job }) => job?.isFinished);
   expect(jobs()).toEqual([true, false, undefined]);
-  BatchTemplateService.restartRows();
+  const takeBack = BatchTemplateService.restartRows();
   expect(jobs()).toEqual([undefined, undefined, undefined]);
+  // Passed over since, and that was taken back as well.
+  BatchTemplateService.noteRowJob('a', { id: '', isFinished: false });
+  takeBack();
+  expect(jobs()).toEqual([true, false, undefined]);
 });
 
 it('makes again what was mended, and nothing twice when the mended list is read again', async () => {

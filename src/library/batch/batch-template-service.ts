@@ -158,7 +158,9 @@ export class BatchTemplateService {
     const data = this.#data.get(canvasId);
     const before = data?.rowJobs ?? new Map<string, RowJob>();
     this.#changeRowJobs(data, []);
-    return () => this.#changeRowJobs(data, [...before, ...(data?.rowJobs ?? [])]);
+    // Whoever passes a row over doesn't give its piece away.
+    const isSince = ([id, job]: [string, RowJob]) => job.id || !before.get(id)?.isFinished;
+    return () => this.#changeRowJobs(data, [...before, ...[...(data?.rowJobs ?? [])].filter(isSince)]);
   }
 
   /**
