@@ -75,6 +75,23 @@ it('has the page of a new project ready, in the language that was chosen meanwhi
   await waitFor(() => copies().length === 0, 'the end of the copy');
 });
 
+it('knows all that others have kept while it was loading', async () => {
+  const home = await app.view('home');
+  await home.evaluate(() => {
+    let count = 0;
+    setInterval(() => count < 1000 && localStorage.setItem(`kept-${count++}`, 'yes'), 10);
+  });
+  const taken = await waiting();
+  await Maker.begin(app);
+  await waitFor(async () => (await waiting()) !== taken, 'the next page');
+  const id = await waiting();
+  const page = app.frames().find(frame => frame.url().startsWith(`http://p-${id}.`))!;
+  const keptIn = (frame: typeof page) =>
+    frame.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('kept-')).length);
+  await waitFor(async () => (await keptIn(home)) === 1000, 'all of it');
+  await waitFor(async () => (await keptIn(page)) === 1000, 'all of it in the page that waits');
+});
+
 it('shows the file of a second start in the page that waits', async () => {
   const id = await waiting();
   const before = new Set(app.projects().map(frame => frame.url()));

@@ -19,8 +19,9 @@ import { HeldAnswer, takeAnswer } from './held-answer';
 import { mediaType } from './media-types';
 import type { PageSocket } from './open-browser';
 import { pageFile } from './page-table';
-import { paths } from './paths';
 import { PageLink } from './page-link';
+import type { createPageStorage } from './page-storage';
+import { paths } from './paths';
 import type { RequestServer } from './request-server';
 
 const shellHost = new URL(SHELL_ORIGIN).hostname;
@@ -38,7 +39,7 @@ export interface ServedView {
 export interface PageServerOptions {
   ipc: RequestServer;
   environment: () => HostEnvironment;
-  storage: { snapshot(): Record<string, string>; apply(change: StorageChange): void };
+  storage: Pick<ReturnType<typeof createPageStorage>, 'version' | 'snapshot' | 'changesSince' | 'apply'>;
   /** Settles when our browser has its key, without which the views' frames get nothing. */
   hasKey: () => Promise<void>;
   /** From where a developer has our pages, if not from the built ones. */
@@ -215,6 +216,7 @@ export class PageServer {
       secret: view.secret,
       environment: environment(),
       storage: storage.snapshot(),
+      storageVersion: storage.version(),
     };
     const text = JSON.stringify(config).replaceAll('<', '\\u003c');
     const first = `<script type="application/json" id="${CONFIG_ELEMENT}">${text}</script>${this.bridge}`;
@@ -330,6 +332,8 @@ export class PageServer {
         this.tellStorageChange(change, link);
       });
       this.links.add(link);
+      for (const change of this.options.storage.changesSince(Number(searchParams.get('storage'))))
+        link.transmit(['storage', change, true]);
       link.onGone(() => this.links.delete(link));
       if (!searchParams.get('inner')) view.connected(link);
     });

@@ -29,9 +29,18 @@ export const createPageStorage = (folder = storageFolder) => {
   const { SettingEnableShowFill, SettingShownFill } = SETTING_CACHE_KEYS;
   const shownFill = store.get(SettingEnableShowFill) ?? 'true';
   if (store.get(SettingShownFill) !== shownFill) store.set(SettingShownFill, shownFill);
+  /** How many changes there have been, and with which of them each key was changed last. */
+  let version = 0;
+  const changedAt = new Map<string, number>();
   return {
+    version: () => version,
     snapshot: () => store.all(),
+    /** A page that loads hears of no changes until it is connected. */
+    changesSince: (known: number): StorageChange[] =>
+      [...changedAt].flatMap(([key, at]) => (at > known ? { key, value: store.get(key) ?? null } : [])),
     apply({ key, value }: StorageChange) {
+      version++;
+      for (const changed of key === null ? Object.keys(store.all()) : [key]) changedAt.set(changed, version);
       if (key === null) store.clear();
       else if (value === null) store.delete(key);
       else store.set(key, value);

@@ -10,6 +10,7 @@ export interface ViewConfig {
   environment: HostEnvironment;
   /** The page storage that all views share, as it was when the page was asked for. */
   storage: Record<string, string>;
+  storageVersion: number;
 }
 
 export interface HostEnvironment {
@@ -61,7 +62,8 @@ export type HostMessage =
   | ['message', channel: string, args: unknown[], replyId?: string]
   /** Answered by every page that can still answer. */
   | ['ping', replyId: string]
-  | ['storage', StorageChange];
+  /** `isEarlier`: it came while the page was loading. */
+  | ['storage', StorageChange, isEarlier?: boolean];
 
 /** A key with its new value, null when it is removed; no key when everything is cleared. */
 export interface StorageChange {

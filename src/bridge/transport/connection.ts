@@ -17,10 +17,11 @@ export type HostListener = (event: HostEvent, ...args: Anything[]) => void;
 
 const requests = new PendingRequests<Anything>();
 const listeners = new Map<string, Set<HostListener>>();
-const storageListeners = new Set<(change: StorageChange) => void>();
+type StorageListener = (change: StorageChange, isEarlier?: boolean) => void;
+const storageListeners = new Set<StorageListener>();
 
 const query = new URLSearchParams({ secret: config.secret, inner: isInnerPage ? '1' : '' });
-const socket = new WebSocket(`ws://${location.host}${HOST_PATHS.socket}?${query}`);
+const socket = new WebSocket(`ws://${location.host}${HOST_PATHS.socket}?${query}&storage=${config.storageVersion}`);
 socket.binaryType = 'arraybuffer';
 
 const waiting: Uint8Array<ArrayBuffer>[] = [];
@@ -94,7 +95,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<ArrayBuffer>) => {
       send(['reply', message[1], undefined]);
       break;
     case 'storage':
-      storageListeners.forEach(listener => listener(message[1]));
+      storageListeners.forEach(listener => listener(message[1], message[2]));
   }
 });
 
@@ -158,6 +159,6 @@ export const off = (channel: string, listener: HostListener): void => {
   listeners.get(channel)?.delete(listener);
 };
 
-export const onStorageChange = (listener: (change: StorageChange) => void): void => {
+export const onStorageChange = (listener: StorageListener): void => {
   storageListeners.add(listener);
 };

@@ -4,7 +4,11 @@ import { onStorageChange, send } from './connection';
 
 const entries = new Map(Object.entries(config.storage));
 
+/** What the page itself has changed, later than anything that came while it was loading. */
+const own = new Set<string | null>();
+
 const change = (key: string | null, value: string | null) => {
+  own.add(key);
   if (key === null) entries.clear();
   else if (value === null) entries.delete(key);
   else entries.set(key, value);
@@ -56,7 +60,8 @@ class PageStorageEvent extends StorageEvent {
   }
 }
 
-const hear = ({ key, value }: StorageChange) => {
+const hear = ({ key, value }: StorageChange, isEarlier?: boolean) => {
+  if (isEarlier && (own.has(key) || own.has(null))) return;
   const oldValue = key === null ? null : (entries.get(key) ?? null);
   if (key === null) entries.clear();
   else if (value === null) entries.delete(key);
