@@ -22,7 +22,6 @@ import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
 import {
-  isAsMade,
   readContents,
   writeRowNumbers,
   type BatchRow,
@@ -111,18 +110,23 @@ export class BatchTemplateService {
 
   /** The same rows without their contents, which may be large, but with their jobs. */
   static getCompleteRows(canvasId = QCanvasManager.id): { templateId: string; order: number; job?: RowJob }[] {
-    const { varList = [], tableData, rowJobs } = this.#data.get(canvasId) ?? {};
+    const data = this.#data.get(canvasId);
+    const varList = data?.varList ?? [];
     const known = new Set(varList.map(({ id }) => id));
     // A variable that the table doesn't know yet shows the template's own content.
     const isFull = ({ data }: BatchRow) => data.every(({ varID, value }) => value || !known.has(varID));
-    return [...(varList.length ? (tableData?.top ?? []) : [])].flatMap(([templateId, row], order) => {
-      const job = rowJobs?.get(templateId);
-      return isFull(row) ? { templateId, order, job: job && isAsMade(row, job) ? job : undefined } : [];
-    });
+    if (!data || !varList.length) return [];
+    return [...(data.tableData.top ?? [])].flatMap(([id, row], order) =>
+      isFull(row) ? { templateId: data.firstOf(id), order, job: data.jobOf(id, row) } : [],
+    );
+  }
+  /** The list may have been read anew since somebody has asked for its rows. */
+  static #findRow(data: BatchTemplateData | null | undefined, templateId: string): [string, BatchRow] | undefined {
+    return [...(data?.tableData.top ?? [])].find(([id]) => data!.firstOf(id) === data!.firstOf(templateId));
   }
   /** Kept with the row's job, to know later whether its piece is as the table wants it. */
   static readRow(templateId: string, canvasId = QCanvasManager.id): RowContents {
-    const row = this.#data.get(canvasId)?.tableData.top?.get(templateId);
+    const [, row] = this.#findRow(this.#data.get(canvasId), templateId) ?? [];
     return row ? readContents(row) : {};
   }
 
@@ -141,16 +145,27 @@ export class BatchTemplateService {
   /** A row's job has begun, or the row isn't wanted. Meanwhile another canvas may be shown than the row's own. */
   static noteRowJob(templateId: string, job: RowJob, canvasId = QCanvasManager.id): void {
     const data = this.#data.get(canvasId);
-    this.#changeRowJobs(data, [...(data?.rowJobs ?? []), [templateId, job]]);
+    if (!data) return;
+    const [id, row] = this.#findRow(data, templateId) ?? [templateId];
+    const first = data.firstOf(id);
+    const last = data.rowJobs.get(first);
+    const earlier = last && row && data.jobOf(id, row) !== last ? last : last?.earlier;
+    this.#changeRowJobs(data, [...data.rowJobs, [first, { ...job, ...(earlier && { earlier }) }]]);
   }
   /** Its piece is made, whichever canvas is shown now. */
   static finishRowJob(jobId: string): void {
-    const isMeant = ({ id, isFinished }: RowJob) => id === jobId && !isFinished;
+    const isMeant = ({ id, isFinished, earlier }: RowJob): boolean =>
+      (id === jobId && !isFinished) || Boolean(earlier && isMeant(earlier));
+    const finish = (job: RowJob): RowJob => ({
+      ...job,
+      isFinished: job.isFinished || job.id === jobId,
+      ...(job.earlier && { earlier: finish(job.earlier) }),
+    });
     for (const data of this.#data.values())
       if ([...data.rowJobs.values()].some(isMeant))
         this.#changeRowJobs(
           data,
-          [...data.rowJobs].map(([id, job]) => [id, isMeant(job) ? { ...job, isFinished: true } : job]),
+          [...data.rowJobs].map(([id, job]) => [id, isMeant(job) ? finish(job) : job]),
         );
   }
   /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
@@ -172,14 +187,15 @@ export class BatchTemplateService {
     use: (canvas: QCanvas, ids: string[]) => Promise<Result>,
   ): Promise<Result> {
     // A job's rows are still asked for when another canvas is shown.
-    const data = [this.batchTemplateData, ...this.#data.values()].find(one => one?.tableData.top?.has(templateId));
+    const data = [this.batchTemplateData, ...this.#data.values()].find(one => this.#findRow(one, templateId));
+    const [rowId = ''] = this.#findRow(data, templateId) ?? [];
     const source = data && QCanvasManager.getCanvas(data.canvasId);
     // As for any job: what is being edited may be no element until that ends.
     source?.finishCurMode();
     const template = source?.exportCanvasJSON();
     const { worldWidth: viewportWidth, worldHeight: viewportHeight } = source?.viewport ?? {};
-    const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
-    if (!template || !varList[templateId]) throw new Error('The row isn’t there any more.');
+    const varList = data ? await resolveTable(data, { rowId }) : {};
+    if (!template || !varList[rowId]) throw new Error('The row isn’t there any more.');
     return QCanvasManager.withOwnCanvas(async canvas => {
       // What lies beside its sheet would be left out of a job.
       canvas.resizeViewport({ viewportWidth, viewportHeight });

@@ -11,12 +11,16 @@ import { markProjectChanged } from '@/project/project-status';
 import { noteChange } from '@/project/stores/editor/pending-changes';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
+import { digestOf } from './contents';
 import { TableHistory } from './table-history';
 import {
   compareKeyOf,
   copyTable,
+  hasFile,
   isAsMade,
-  takeJobsOver,
+  plainText,
+  findSameRows,
+  readContents,
   type BatchRow,
   type BatchTable,
   type BatchVariable,
@@ -24,7 +28,7 @@ import {
   type RowJob,
 } from './table';
 
-const MOST_FORMER_LISTS = 5;
+const MOST_FORMER_LISTS = 10;
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
@@ -203,16 +207,20 @@ export class BatchTemplateData {
   async replaceTable(table: BatchTable): Promise<void> {
     const before: BatchTable = this.tableData.top ?? new Map();
     this.recordTable(table);
-    // Where nothing has been made yet, nobody has to read hundreds of photos.
-    if (!this.rowJobs.size) return;
+    // Where nobody makes one piece after another, hundreds of photos needn't be read.
+    if (!this.isSeries) return;
     const tell = (error: unknown) => logger.error('=> batch design: what was made of the former list', error);
-    this.#takingOver = this.#takingOver.then(() => this.#takeJobsOver(before, table)).catch(tell);
+    this.#comparing = this.#comparing.then(() => this.#findSameRows(before, table)).catch(tell);
     // Until its photos are compared, all rows would seem to be left to make: the next job waits.
-    await noteChange(this.#takingOver);
+    await noteChange(this.#comparing);
     this.updateProjectTabChanged();
   }
-  /** The next list takes over what this one has got. */
-  #takingOver = Promise.resolve();
+  /** The next list is compared with what this one has turned out to be. */
+  #comparing = Promise.resolve();
+  /** Each row is, or may become, a job of its own. */
+  get isSeries(): boolean {
+    return this.rowJobs.size > 0 || this.entryType === IEntryType.BATCH_PROCESSING;
+  }
   undoTable(): void {
     this.tableData.undo();
     this.updateProjectTabChanged();
@@ -222,24 +230,64 @@ export class BatchTemplateData {
     this.updateProjectTabChanged();
   }
 
-  /** Lists that others have replaced, the last one first, as far as anything was made of them. */
+  /** Lists that others have replaced, the last one first. */
   formerLists: readonly KnownList[] = [];
 
-  async #takeJobsOver(former: BatchTable, table: BatchTable): Promise<void> {
+  /** Rows and files that a list has brought once more, by their ids: which ones they are. */
+  readonly #firstOnes = new Map<string, string>();
+  readonly firstOf = (id: string): string => this.#firstOnes.get(id) ?? id;
+
+  /** The job that has made, or makes, what the row has now. */
+  jobOf(id: string, row: BatchRow): RowJob | undefined {
+    const jobs: RowJob[] = [];
+    for (let job = this.rowJobs.get(this.firstOf(id)); job; job = job.earlier)
+      if (isAsMade(row, job, this.firstOf)) jobs.push(job);
+    return jobs.find(({ isFinished }) => isFinished) ?? jobs[0];
+  }
+
+  /** Names may be written in another way now, and files from before the project was opened have other ids. */
+  #isAlike({ data }: BatchRow, { made = {} }: RowJob): boolean {
+    return data.every(({ varID, type, value }) => {
+      const before = made[varID] ?? value;
+      if (!hasFile(type)) return plainText(before) === plainText(value);
+      return !this.#firstOnes.has(before) || this.firstOf(before) === this.firstOf(value);
+    });
+  }
+
+  async #findSameRows(former: BatchTable, table: BatchTable): Promise<void> {
+    const files = new Map<string, string>();
     const withKeys = async (rows: BatchTable) => {
       const all: { id: string; row: BatchRow; key: string }[] = [];
       // One after another: together their photos may be large.
-      for (const [id, row] of rows) all.push({ id, row, key: await compareKeyOf(row) });
+      for (const [id, row] of rows) {
+        all.push({ id: this.firstOf(id), row, key: await compareKeyOf(row) });
+        for (const { value, currentFile } of row.data) {
+          const digest = currentFile && (await digestOf(currentFile).catch(() => undefined));
+          if (!digest) continue;
+          const first = files.get(digest) ?? this.firstOf(value);
+          files.set(digest, first);
+          this.#firstOnes.set(value, first);
+        }
+      }
       return all;
     };
     const [before, after] = [await withKeys(former), await withKeys(table)];
-    const { rowJobs } = this;
-    const isAsListed = (id: string, row: BatchRow) => rowJobs.has(id) && isAsMade(row, rowJobs.get(id)!);
-    const present = before.map(({ id, row, key }) => ({ key, ...(isAsListed(id, row) && { id }) }));
-    const lists = [present, ...this.formerLists].filter(list => list.some(({ id }) => id));
-    const jobs = takeJobsOver(rowJobs, lists, after);
-    this.rowJobs = jobs ?? rowJobs;
-    this.formerLists = jobs ? lists.slice(0, MOST_FORMER_LISTS) : [];
+    const present = before.map(({ id, row, key }) => {
+      const isOutdated = this.rowJobs.has(id) && !this.jobOf(id, row);
+      return { id, key, ...(isOutdated && { outdated: this.rowJobs.get(id)!.id }) };
+    });
+    const lists = [present, ...this.formerLists];
+    const same = findSameRows(this.rowJobs, lists, after);
+    this.formerLists = same ? lists.slice(0, MOST_FORMER_LISTS) : [];
+    const jobs = new Map(this.rowJobs);
+    for (const { id, row } of after) {
+      const first = same?.get(id);
+      if (!first) continue;
+      this.#firstOnes.set(id, first);
+      const job = jobs.get(first);
+      if (job && this.#isAlike(row, job)) jobs.set(first, { ...job, made: readContents(row) });
+    }
+    this.rowJobs = jobs;
   }
 
   /** The wizard closes: its last table is where it starts next time. */
@@ -250,7 +298,7 @@ export class BatchTemplateData {
     this.#record();
   }
 
-  /** By row: how far the series has come in which each row is a job of its own. */
+  /** By row, the first one of those that are the same: how far the series has come in which each row is a job of its own. */
   rowJobs: ReadonlyMap<string, RowJob> = new Map();
 
   // ---- has anything changed?

@@ -9,6 +9,7 @@ import { diffTableData, findContent } from './resolve-table';
 import {
   createCell,
   hasFile,
+  readContents,
   withContent,
   type BatchCell,
   type BatchTable,
@@ -54,9 +55,10 @@ async function storeSource(cell: BatchCell, { asFiles, getFileByDB }: WriteOptio
 
 /** What the project's file keeps of a canvas's variables; nothing when it has none. */
 export async function writeBatchData(
-  { storedVariables: varList, tableData, beginData, rowJobs, formerLists }: BatchTemplateData,
+  data: BatchTemplateData,
   options: WriteOptions = {},
 ): Promise<StoredBatch | undefined> {
+  const { storedVariables: varList, tableData, beginData, rowJobs, formerLists } = data;
   if (!varList.length) return undefined;
   // All that is awaited later doesn't change these.
   const table: BatchTable = tableData.top ?? new Map();
@@ -66,21 +68,29 @@ export async function writeBatchData(
   const known = new Set(varList.map(({ id }) => id));
   const importData: StoredBatch['importData'] = {};
   for (const [order, [rowId, row]] of [...table].entries()) {
-    const data: StoredCell[] = [];
+    const cells: StoredCell[] = [];
     for (const [index, cell] of row.data.entries()) {
       if (!known.has(cell.varID)) continue;
       const { varID, id, resourceId = '' } = cell;
       const isChange = changes?.get(rowId)?.data[index]?.isChange ?? false;
-      data.push({ varID, id, resourceId, sourceData: await storeSource(cell, options), ...(changes && { isChange }) });
+      cells.push({ varID, id, resourceId, sourceData: await storeSource(cell, options), ...(changes && { isChange }) });
     }
-    const job = rowJobs.get(rowId);
-    importData[rowId] = { order, data, ...(job && { job }) };
+    // Whoever reads it knows files by the row's own ids only.
+    const own = data.jobOf(rowId, row);
+    const job = own?.made ? { ...own, made: readContents(row) } : (own ?? rowJobs.get(data.firstOf(rowId)));
+    importData[rowId] = { order, data: cells, ...(job && { job }) };
   }
+  const usedLists = formerLists.filter(list => list.some(({ id }) => rowJobs.has(id)));
   return {
     varList: varList.map(({ id, name, attr, type }) => ({ id, name, attr, type })),
     ...(table.size && { importData }),
-    ...(formerLists.length && {
-      formerLists: formerLists.map(list => list.map(({ id = '', key }) => ({ key, job: rowJobs.get(id) }))),
+    ...(usedLists.length && {
+      formerLists: usedLists.map(list =>
+        list.map(({ id, key, outdated }) => {
+          const job = rowJobs.get(id);
+          return { key, job: job?.id === outdated ? undefined : job };
+        }),
+      ),
     }),
   };
 }
@@ -149,11 +159,15 @@ export async function readBatchData(batchData: unknown): Promise<ReadBatch> {
     )
     .sort((one, other) => one.order - other.order);
   const rowJobs = new Map(rows.flatMap(({ id, job }) => (job ? [[id, job] as const] : [])));
+  // Several lists may name one piece.
+  const rowOf = new Map([...rowJobs].map(([id, job]) => [job.id, id]));
   const formerLists = (Array.isArray(storedLists) ? storedLists : []).map(list =>
     toRecords(list).map(row => {
-      const [id, job] = [crypto.randomUUID(), readJob(row.job)];
-      if (job) rowJobs.set(id, job);
-      return { key: String(row.key), ...(job && { id }) };
+      const job = readJob(row.job);
+      const id = (job?.id && rowOf.get(job.id)) || crypto.randomUUID();
+      if (job && !rowJobs.has(id)) rowJobs.set(id, job);
+      if (job) rowOf.set(job.id, id);
+      return { id, key: String(row.key) };
     }),
   );
   if (!variables.length || !rows.length) return { variables, table: null, rowJobs, formerLists };

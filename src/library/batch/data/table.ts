@@ -1,4 +1,4 @@
-import { countBy, groupBy, sortBy, uniqBy } from 'lodash-es';
+import { countBy, groupBy, partition, sortBy, uniqBy } from 'lodash-es';
 import { varSourceType, type ETableRowOrigin } from '../names';
 import { fileManagerInstance, inBackground } from './cell-files';
 import { digestOf, toContent, type Content } from './contents';
@@ -70,6 +70,8 @@ export interface RowJob {
   isFinished: boolean;
   /** What the row had then. */
   made?: RowContents;
+  /** It has made something else, which the row may have again. */
+  earlier?: RowJob;
 }
 /** By variable: the text, or the id of the file. */
 export type RowContents = Record<string, string>;
@@ -143,15 +145,15 @@ export const readContents = ({ data }: BatchRow): RowContents =>
   Object.fromEntries(data.map(({ varID, value }) => [varID, value]));
 
 /** Whoever mends a row wants its piece again. What variables have come or gone since doesn't matter. */
-export const isAsMade = ({ data }: BatchRow, { made = {} }: RowJob): boolean =>
+export const isAsMade = ({ data }: BatchRow, { made = {} }: RowJob, firstOf = (fileId: string) => fileId): boolean =>
   data.every(({ varID, value, currentFile }) => {
-    if (!Object.hasOwn(made, varID) || made[varID] === value) return true;
+    if (!Object.hasOwn(made, varID) || firstOf(made[varID]) === firstOf(value)) return true;
     // Earlier versions noted how large a file was.
     return currentFile !== undefined && made[varID] === String(currentFile.size);
   });
 
 /** Phones and programs write the same name with other characters between the letters, and none of them shows. */
-const plainText = (text: string): string =>
+export const plainText = (text: string): string =>
   text
     .normalize('NFC')
     .replaceAll(/\p{Cf}/gu, '')
@@ -167,50 +169,53 @@ export async function compareKeyOf(row: BatchRow): Promise<string> {
   return JSON.stringify(await Promise.all(contents));
 }
 
-/** What the rows of a list had. The id finds the job that has made just that; without one, there is none. */
-export type KnownList = readonly { id?: string; key: string }[];
+/** What the rows of a list had. A job that has made something else before is `outdated`. */
+export type KnownList = readonly { id: string; key: string; outdated?: string }[];
 
 /**
- * A list that was mended elsewhere comes with new rows: those that are as before take their jobs over, also when another
- * list was read in between. One that shares less than half of its rows with the new one was another order, and so was one
- * that is complete and much shorter: somebody has tried the design. Nothing when a complete series begins anew.
+ * A list that was mended elsewhere comes with new rows. Tells which of them are as before, also when another list was read
+ * in between: by their ids, those of the earlier ones. A list that shares less than half of its rows with the new one was
+ * another order, and so was one that is complete and much shorter: somebody has tried the design. Nothing when a complete
+ * series begins anew.
  */
-export function takeJobsOver(
+export function findSameRows(
   jobs: ReadonlyMap<string, RowJob>,
   /** The last one first. */
   lists: readonly KnownList[],
-  after: readonly { id: string; row: BatchRow; key: string }[],
-): ReadonlyMap<string, RowJob> | undefined {
-  const isComplete = (list: KnownList) => list.every(({ id = '' }) => jobs.get(id)?.isFinished);
+  after: readonly { id: string; key: string }[],
+): ReadonlyMap<string, string> | undefined {
+  const jobOf = ({ id, outdated }: KnownList[number]) => {
+    const job = jobs.get(id);
+    return job?.id === outdated ? undefined : job;
+  };
+  const isComplete = (list: KnownList) => list.every(row => jobOf(row)?.isFinished);
   const isSameOrder = (list: KnownList) => {
     const left = countBy(after, 'key');
     const same = list.filter(({ key }) => left[key] && left[key]--).length;
     return same * 2 >= (isComplete(list) ? Math.max(list.length, after.length) : list.length);
   };
-  const pieces = lists.flatMap((list, age) =>
-    (isSameOrder(list) ? list : []).flatMap(({ id = '', key }) => {
-      const job = jobs.get(id);
-      // A row that was passed over in an older list may be wanted now.
-      return job && (job.id || !age) ? { key, job } : [];
-    }),
+  const last = lists.find(list => list.some(jobOf));
+  const rows = lists.filter(isSameOrder).flatMap(list =>
+    // A row that was passed over in an older list may be wanted now.
+    list.filter(row => list === last || jobOf(row)?.id !== ''),
   );
-  // Several lists may name one piece. Of rows that are alike, those come first that are made.
-  const known = groupBy(
-    sortBy(
-      uniqBy(pieces, ({ job }) => job.id || job),
-      ({ job }) => !job.isFinished,
-    ),
-    'key',
-  );
-  // Rows that are mended in place come with the others. Those that are made have the first choice, and stay so.
-  const isMade = ({ id }: { id: string }) => jobs.has(id);
-  const taken = sortBy(after, row => !isMade(row)).flatMap(({ id, row, key }) => {
-    const job = known[key]?.shift()?.job;
-    // The same files have other ids now.
-    return job ? [[id, { ...job, made: readContents(row) }] as const] : [];
-  });
-  const hasMore = taken.length < after.length || !lists[0] || !isComplete(lists[0]) || after.some(isMade);
-  return hasMore ? new Map([...jobs, ...taken]) : undefined;
+  // Rows that are mended in place come with the others, and stay what they are.
+  const taken = new Set(after.map(({ id }) => id));
+  const same = new Map<string, string>();
+  // A row is what it was last, but a piece is what was made. Of those that are alike, those come first that are made.
+  for (const known of partition(rows, ({ outdated }) => outdated === undefined)) {
+    const order = [(row: KnownList[number]) => !jobOf(row)?.isFinished, (row: KnownList[number]) => !jobOf(row)];
+    const byKey = groupBy(sortBy(uniqBy(known, 'id'), order), 'key');
+    for (const { id, key } of after) {
+      const row = !jobs.has(id) && !same.has(id) && byKey[key]?.find(one => !taken.has(one.id));
+      if (!row) continue;
+      taken.add(row.id);
+      same.set(id, row.id);
+    }
+  }
+  const isNew = ({ id }: { id: string }) => !jobs.has(same.get(id) ?? id);
+  const hasMore = after.some(isNew) || !last || !isComplete(last) || after.some(({ id }) => jobs.has(id));
+  return hasMore ? same : undefined;
 }
 
 /** From their places in the table: “2, 4–6”. */

@@ -4,7 +4,6 @@ import {
   alignTable,
   createSeedRow,
   hasFile,
-  isAsMade,
   shownCells,
   withContent,
   type BatchCell,
@@ -73,8 +72,9 @@ export function useBatchTable(data: BatchTemplateData) {
     edit(table);
     if (!isNewList) return data.recordTable(table);
     // Whatever else is pasted, what is made stays so where it was.
-    const isMade = (id: string, row: BatchRow) => data.rowJobs.has(id) && isAsMade(row, data.rowJobs.get(id)!);
-    const list = [...table].map(([id, row]) => [isMade(id, row) ? id : crypto.randomUUID(), row] as const);
+    const list = [...table].map(
+      ([id, row]) => [data.jobOf(id, row)?.isFinished ? id : crypto.randomUUID(), row] as const,
+    );
     void data.replaceTable(new Map(list));
   }
 
@@ -141,7 +141,7 @@ export function useBatchTable(data: BatchTemplateData) {
         });
       };
       // Whoever pastes a mended list may have it in another order: what is made is in other rows then.
-      change(fillIn, taken.length > 1 && data.rowJobs.size > 0);
+      change(fillIn, taken.length > 1 && data.isSeries);
       return texts.length - taken.length;
     },
 

@@ -1,0 +1,329 @@
+// @vitest-environment happy-dom
+import '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { expect, it } from 'vitest';
+import type { Contexts } from '@/devices/extension/contexts';
+import { BatchTemplateService } from '@/library/batch/batch-template-service';
+import { toContent } from '@/library/batch/data/contents';
+import { createCell, withContent, type BatchTable, type BatchVariable } from '@/library/batch/data/table';
+import { IEntryType } from '@/library/batch/names';
+import { useBatchTable } from '@/library/batch/wizard/use-batch-table';
+import { addFeature } from '@/project/feature';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { changesEnd } from '@/project/stores/editor/pending-changes';
+import { PROCESSING_EVENT } from '@/protocol/processing';
+import { inRandomRounds, limitOf, type Random } from '../../tests/helpers/random';
+import { RowJobs } from './row-jobs';
+
+const variable = (id: string, type: BatchVariable['type']): BatchVariable => ({
+  id,
+  type,
+  name: id,
+  attr: { fitType: 'fit', align: 'center' },
+  sourceData: { text: id },
+});
+const VARIABLES = [variable('name', 'TEXT'), variable('photo', 'BITMAP')];
+
+/** A list of which less than half is left is another order. */
+const FEWEST = 5;
+
+/** Who has got a piece, or isn't to get one. Another order has a series of its own. */
+interface Series {
+  pieces: string[];
+  passed: string[];
+}
+const newSeries = (): Series => ({ pieces: [], passed: [] });
+const countOf = (list: readonly string[], name: string) => list.filter(other => other === name).length;
+const without = (list: readonly string[], name: string) => list.filter((_, index) => index !== list.indexOf(name));
+
+function shuffle<Item>(list: readonly Item[], random: Random): Item[] {
+  return list
+    .map(item => ({ item, place: random.next() }))
+    .sort((one, other) => one.place - other.place)
+    .map(({ item }) => item);
+}
+
+/** Guests, a table of them, and a machine that makes their badges, as somebody at work sees them. */
+class Workshop {
+  private readonly listed: Record<string, string> = {};
+  private readonly contexts: Contexts;
+  readonly jobs: RowJobs;
+  private data = BatchTemplateService.batchTemplateData!;
+  private table;
+  private newest = 0;
+
+  private series = newSeries();
+  private before: Series[] = [];
+  private undone: Series[] = [];
+  /** All are to be made once more, until the first one is. */
+  private restarted?: Series;
+  private job?: { id: string; name: string; series: Series; isBegun: boolean; isAnew: boolean };
+  readonly steps: string[] = [];
+
+  constructor(private readonly random: Random) {
+    const canvasId = this.data.canvasId;
+    const deviceContext = {
+      commonEventNames: {},
+      postMessageToMain: async (_: string, id: string) => ({ currentStatus: this.listed[id] }),
+    };
+    const appContext = { batchTemplateService: BatchTemplateService, canvasId };
+    this.contexts = { appContext, deviceContext } as unknown as Contexts;
+    this.jobs = new RowJobs(this.contexts);
+    for (const one of VARIABLES) this.data.addVar(one);
+    this.data.setEntryType(IEntryType.BATCH_PROCESSING);
+    this.data.recordTable(this.tableOf(Array.from({ length: 6 }, () => this.invent())));
+    this.data.saveLastTableData();
+    this.table = useBatchTable(this.data);
+  }
+
+  private invent(): string {
+    return `Guest ${++this.newest}`;
+  }
+
+  /** As a file gives it: all ids are new, and so are the photos. */
+  private tableOf(names: readonly string[]): BatchTable {
+    const photo = () => toContent(new Blob(['a logo'], { type: 'image/png' }))!;
+    return new Map(
+      names.map((value, order) => [
+        crypto.randomUUID(),
+        { order, data: [{ ...createCell(VARIABLES[0]), value }, withContent(createCell(VARIABLES[1]), photo())] },
+      ]),
+    );
+  }
+
+  get names(): string[] {
+    return [...this.data.tableData.top!.values()].map(({ data }) => data[0].value);
+  }
+  /** Somebody new has the name of another row until it is written. */
+  private get hasNamesakes(): boolean {
+    return new Set(this.names).size < this.names.length;
+  }
+  private isMade(names = this.names): boolean[] {
+    const left = [...this.series.pieces, ...this.series.passed];
+    return names.map(name => left.includes(name) && left.splice(left.indexOf(name), 1).length > 0);
+  }
+  private get isComplete(): boolean {
+    return this.isMade().every(Boolean);
+  }
+
+  /** The table has another state. */
+  private note(series = this.series): void {
+    this.before.push(this.series);
+    this.undone = [];
+    this.series = series;
+  }
+
+  // ---- pieces
+
+  private async prepare(): Promise<void> {
+    const templateId = this.jobs.takeNext();
+    if (!templateId) return;
+    const name = BatchTemplateService.readRow(templateId).name;
+    const isAnew = this.isComplete;
+    if (!isAnew) expect(countOf(this.names, name), `${name} gets another piece`).toBeGreaterThan(this.countMade(name));
+    this.jobs.prepare(this.jobs.describe(templateId, this.data.canvasId));
+    const id = `job ${crypto.randomUUID()}`;
+    this.jobs.send(id);
+    this.job = { id, name, series: this.series, isBegun: false, isAnew };
+    this.steps.push(`  (${name})`);
+  }
+  private begin(): void {
+    const { job } = this;
+    if (!job) return;
+    this.listed[job.id] = PROCESSING_EVENT.START_PROCESS;
+    this.jobs.begin(job.id);
+    this.jobs.endSending();
+    this.jobs.follow(job.id);
+    job.isBegun = true;
+    this.restarted = undefined;
+    if (job.isAnew) Object.assign(job.series, newSeries());
+  }
+  private async end(isFinished: boolean): Promise<void> {
+    const { job } = this;
+    this.job = undefined;
+    if (!job) return;
+    if (!job.isBegun) return this.jobs.endSending();
+    this.listed[job.id] = isFinished ? PROCESSING_EVENT.FINISH_PROCESS : PROCESSING_EVENT.CANCEL_PROCESS;
+    this.jobs.follow('');
+    if (isFinished) {
+      this.jobs.finish(job.id);
+      job.series.pieces.push(job.name);
+    }
+    await this.jobs.refresh();
+  }
+  private countMade(name: string): number {
+    return countOf([...this.series.pieces, ...this.series.passed], name);
+  }
+
+  // ---- what people do
+
+  private readonly ways: Record<string, () => unknown> = {
+    prepare: () => (this.job ? undefined : this.prepare()),
+    begin: () => (this.job && !this.job.isBegun ? this.begin() : undefined),
+    finish: () => this.end(true),
+    'call off': () => this.end(false),
+    'make some': async () => {
+      if (this.job) await this.end(true);
+      for (let count = this.random.below(4); count >= 0 && !this.isComplete; count--) {
+        await this.prepare();
+        this.begin();
+        await this.end(true);
+      }
+    },
+    'start again': () => {
+      if (this.job || !this.jobs.finished) return;
+      this.jobs.restart();
+      this.restarted = { ...this.series };
+      Object.assign(this.series, newSeries());
+    },
+    'take back': () => {
+      if (this.job || !this.jobs.canTakeBack) return;
+      this.jobs.takeBack();
+      const { pieces, passed } = this.restarted ?? this.series;
+      const since = this.restarted ? this.series.passed.filter(name => !pieces.includes(name)) : [];
+      Object.assign(this.series, {
+        pieces,
+        passed: this.restarted
+          ? [...new Set([...passed, ...since])]
+          : passed.filter(name => !this.names.includes(name)),
+      });
+      this.restarted = undefined;
+    },
+    skip: () => {
+      const row = this.jobs.next;
+      if (this.job || !row || this.isComplete) return;
+      this.jobs.pass(row.order);
+      this.series.passed = [...this.series.passed, this.names[row.order]];
+      this.steps.push(`  (${this.names[row.order]})`);
+    },
+
+    'mend a name': () => {
+      const row = this.random.below(this.names.length);
+      this.table.setText(this.table.rows.value[row].cells[0], row, this.invent());
+      this.note();
+    },
+    'add a guest': () => {
+      if (!this.table.canAdd.value) return;
+      this.table.add();
+      this.note();
+      const row = this.names.length - 1;
+      this.table.setText(this.table.rows.value[row].cells[0], row, this.invent());
+      this.note();
+    },
+    'delete a guest': () => {
+      if (this.names.length <= FEWEST) return;
+      this.table.select(this.random.below(this.names.length));
+      this.table.remove();
+      this.note();
+    },
+    undo: () => {
+      if (!this.data.canUndo) return;
+      this.data.undoTable();
+      this.undone.push(this.series);
+      this.series = this.before.pop()!;
+      if (this.hasNamesakes) this.ways.undo();
+    },
+    redo: () => {
+      if (!this.data.canRedo) return;
+      this.data.redoTable();
+      this.before.push(this.series);
+      this.series = this.undone.pop()!;
+      if (this.hasNamesakes) this.ways.redo();
+    },
+
+    'read the list': () => this.read(this.mended()),
+    'read another list, then the right one': async () => {
+      if (this.isComplete) return;
+      const names = this.mended();
+      await this.data.replaceTable(this.tableOf(Array.from({ length: 5 }, () => this.invent())));
+      this.note(newSeries());
+      const series = this.before.at(-1)!;
+      await this.data.replaceTable(this.tableOf(names));
+      this.note(series);
+    },
+    'paste the list': async () => {
+      const names = this.mended();
+      if (this.isComplete || names.length < this.names.length) return;
+      this.table.select(0, 0);
+      this.table.paste(names.map(name => [name]));
+      this.note();
+      await changesEnd();
+    },
+    'paste the last names': async () => {
+      const from = this.names.length - 2;
+      this.table.select(from, 0);
+      this.table.paste([this.invent(), this.invent(), this.invent()].map(name => [name]));
+      this.note();
+      await changesEnd();
+    },
+
+    'close the wizard and open it': () => {
+      this.data.saveLastTableData();
+      [this.before, this.undone] = [[], []];
+      this.table = useBatchTable(this.data);
+    },
+    'save and open': async () => {
+      if (this.job) return;
+      const { canvasId } = this.data;
+      const batchData = JSON.parse(JSON.stringify(await BatchTemplateService.getSaveData()));
+      BatchTemplateService.delBatchTemplateData();
+      await BatchTemplateService.setImportBatchData([{ id: canvasId, batchData } as never]);
+      this.data = BatchTemplateService.batchTemplateData!;
+      this.data.setEntryType(IEntryType.BATCH_PROCESSING);
+      [this.before, this.undone, this.restarted] = [[], [], undefined];
+      this.jobs.state.restarted = undefined;
+      this.table = useBatchTable(this.data);
+    },
+  };
+
+  /** The same order, with a change or two. */
+  private mended(): string[] {
+    let names = [...this.names];
+    if (names.length > FEWEST && this.random.chance(0.3)) names = names.toSpliced(this.random.below(names.length), 1);
+    if (this.isComplete || this.random.chance()) names.push(this.invent());
+    return this.random.chance() ? shuffle(names, this.random) : names;
+  }
+  private async read(names: readonly string[]): Promise<void> {
+    await this.data.replaceTable(this.tableOf(names));
+    this.note();
+  }
+
+  async step(): Promise<void> {
+    const way = this.random.pick(Object.keys(this.ways));
+    this.steps.push(way);
+    await this.ways[way]();
+    this.jobs.takeNext();
+    this.check();
+  }
+
+  private check(): void {
+    const { rows } = this.jobs.state;
+    expect(rows.map(({ order }) => order)).toEqual(this.names.map((_, order) => order));
+    const seen = (order: number) => Boolean(rows[order].job?.isFinished);
+    const shown = this.names.map((name, order) => `${name}${seen(order) ? ' has a piece' : ''}`);
+    const isMade = this.isMade();
+    const known = this.names.map((name, order) => `${name}${isMade[order] ? ' has a piece' : ''}`);
+    expect(shown.toSorted()).toEqual(known.toSorted());
+  }
+}
+
+it('makes each guest one piece, whatever happens to the list', { timeout: limitOf(60_000) }, async () => {
+  await inRandomRounds({ rounds: 60 }, async random => {
+    const editor = await openEditor();
+    addFeature({ services: { batchTemplate: BatchTemplateService } });
+    editor.canvas!.importDisplayJSON(
+      VARIABLES.map(({ id }) => rectangle(id)),
+      { createNewID: false },
+    );
+    const workshop = new Workshop(random);
+    try {
+      for (let count = 0; count < 25; count++) await workshop.step();
+    } catch (error) {
+      throw new Error(`${workshop.steps.join('\n')}\n${(error as Error).message}`, { cause: error });
+    } finally {
+      workshop.jobs.follow('');
+      workshop.jobs.endSending();
+      BatchTemplateService.delBatchTemplateData();
+    }
+  });
+});
