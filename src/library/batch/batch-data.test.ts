@@ -462,6 +462,26 @@ it('makes again whose drawing was mended, though that is as large as before', as
   expect(made()).toEqual([false, true, false, false]);
 });
 
+it('makes again whose photo was changed, also when names are pasted or the list is read again afterwards', async () => {
+  const [name, photo] = [variable('name'), variable('photo', 'BITMAP')];
+  for (const one of [name, photo]) data.addVar(one);
+  const cells = (value: string, picture: string) => [
+    { ...createCell(name), value },
+    withContent(createCell(photo), new Blob([picture], { type: 'image/bmp' })),
+  ];
+  data.recordTable(new Map(['Anna', 'Ben'].map((value, order) => [value, { order, data: cells(value, value) }])));
+  for (const id of ['Anna', 'Ben'])
+    BatchTemplateService.noteRowJob(id, { id, isFinished: true, made: BatchTemplateService.readRow(id) });
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
+  const table = useBatchTable(data);
+  const content = new Blob(['better'], { type: 'image/bmp' });
+  table.setFile(table.rows.value[0].cells[1], 0, { content, size: { width: 1, height: 1 } });
+  expect(made()).toEqual([false, true]);
+  table.paste([['Anna'], ['Ben']]);
+  await changesEnd();
+  expect(made()).toEqual([false, true]);
+});
+
 it('exports files under names of their own', async () => {
   const variables = [variable('Logo', 'BITMAP'), variable('logo', 'BITMAP')];
   const cells = variables.map(own => withContent(createCell(own), toContent(PIXEL)!));

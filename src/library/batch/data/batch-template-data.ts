@@ -245,12 +245,15 @@ export class BatchTemplateData {
     return jobs.find(({ isFinished }) => isFinished) ?? jobs[0];
   }
 
-  /** Names may be written in another way now, and files from before the project was opened have other ids. */
-  #isAlike({ data }: BatchRow, { made = {} }: RowJob): boolean {
+  /**
+   * Names may be written in another way now, and files from before the project was opened have other ids. So has a file that
+   * was exchanged in the table before it was compared with any: the job is `outdated` then.
+   */
+  #isAlike({ data }: BatchRow, { made = {} }: RowJob, isOutdated: boolean): boolean {
     return data.every(({ varID, type, value }) => {
       const before = made[varID] ?? value;
       if (!hasFile(type)) return plainText(before) === plainText(value);
-      return !this.#firstOnes.has(before) || this.firstOf(before) === this.firstOf(value);
+      return this.firstOf(before) === this.firstOf(value) || (!isOutdated && !this.#firstOnes.has(before));
     });
   }
 
@@ -280,12 +283,13 @@ export class BatchTemplateData {
     const same = findSameRows(this.rowJobs, lists, after);
     this.formerLists = same ? lists.slice(0, MOST_FORMER_LISTS) : [];
     const jobs = new Map(this.rowJobs);
-    for (const { id, row } of after) {
+    for (const { id, row, key } of after) {
       const first = same?.get(id);
       if (!first) continue;
       this.#firstOnes.set(id, first);
       const job = jobs.get(first);
-      if (job && this.#isAlike(row, job)) jobs.set(first, { ...job, made: readContents(row) });
+      const isOutdated = lists.flat().some(one => one.id === first && one.key === key && one.outdated === job?.id);
+      if (job && this.#isAlike(row, job, isOutdated)) jobs.set(first, { ...job, made: readContents(row) });
     }
     this.rowJobs = jobs;
   }
