@@ -454,6 +454,9 @@ it('makes again whose drawing was mended, though that is as large as before', as
   // As an earlier version noted it.
   BatchTemplateService.noteRowJob(other.templateId, { id: 'old', isFinished: true, made: { photo: '1' } });
   expect(made()).toEqual([true, true, false]);
+  // Another list was read by mistake.
+  await data.replaceTable(tableOf('p', 'q', 'r'));
+  expect(made()).toEqual([false, false, false]);
   await data.replaceTable(tableOf('x', 'b', 'a', 'c'));
   expect(made()).toEqual([false, true, true, false]);
   const [, , [id, row]] = data.tableData.top!;

@@ -235,6 +235,8 @@ export class BatchTemplateData {
 
   /** Rows and files that a list has brought once more, by their ids: which ones they are. */
   readonly #firstOnes = new Map<string, string>();
+  /** By their contents: a list that comes after another one has the files of those before. */
+  readonly #filesSeen = new Map<string, string>();
   readonly firstOf = (id: string): string => this.#firstOnes.get(id) ?? id;
 
   /** The job that has made, or makes, what the row has now. */
@@ -258,7 +260,6 @@ export class BatchTemplateData {
   }
 
   async #findSameRows(former: BatchTable, table: BatchTable): Promise<void> {
-    const files = new Map<string, string>();
     const withKeys = async (rows: BatchTable) => {
       const all: { id: string; row: BatchRow; key: string }[] = [];
       // One after another: together their photos may be large.
@@ -267,8 +268,8 @@ export class BatchTemplateData {
         for (const { value, currentFile } of row.data) {
           const digest = currentFile && (await digestOf(currentFile).catch(() => undefined));
           if (!digest) continue;
-          const first = files.get(digest) ?? this.firstOf(value);
-          files.set(digest, first);
+          const first = this.#filesSeen.get(digest) ?? this.firstOf(value);
+          this.#filesSeen.set(digest, first);
           this.#firstOnes.set(value, first);
         }
       }
