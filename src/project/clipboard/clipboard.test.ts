@@ -135,6 +135,9 @@ describe('copy and paste', () => {
     clipboard = [new Item({ 'text/html': new Blob([copied]) })];
     await editor.editorPaste();
     await vi.waitFor(() => expect(calls).toEqual(['find', 'draw']));
+    await vi.waitFor(() => expect(QCanvasManager.clipboardData.contentID).toBe('new'));
+    await editor.editorPaste();
+    await vi.waitFor(() => expect(calls).toEqual(['find', 'draw', 'draw']));
   });
 
   it('waits for what another view is still copying', async () => {

@@ -89,8 +89,8 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
   if (isEditingCompoundPath) canvas.onPaste(records);
   else {
     try {
-      // Another view may know a font that was installed since this one has read the list.
-      if (content.isFromElsewhere) await fontManager().findFontsOf(records);
+      // Another view may know a font that was installed since this one has read the list. Who pastes once more doesn't wait.
+      if (content.isFromElsewhere && content !== QCanvasManager.clipboardData) await fontManager().findFontsOf(records);
       await fontManager().preloadFontAndGlyphsForObjs(records);
     } catch (error) {
       logger.warn('=> paste: fonts', error);
