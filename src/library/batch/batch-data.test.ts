@@ -418,6 +418,24 @@ it('makes again what was mended, and nothing twice when the mended list is read 
   expect(made()).toEqual([0, 1, 2, 3, 4]);
 });
 
+it('makes nothing again when a list that writes the same names in another way is taken back', async () => {
+  data.addVar(variable('name'));
+  const tableOf = (...names: string[]): BatchTable =>
+    new Map(
+      names.map((value, order) => [`${Math.random()}`, { order, data: [{ ...createCell(variable('name')), value }] }]),
+    );
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
+  await data.replaceTable(tableOf('Ann  Lee', 'Ben'));
+  const [{ templateId }] = BatchTemplateService.getCompleteRows();
+  const job = { id: 'job', isFinished: false, made: BatchTemplateService.readRow(templateId) };
+  BatchTemplateService.noteRowJob(templateId, job);
+  await data.replaceTable(tableOf('Ben', 'Ann Lee'));
+  BatchTemplateService.finishRowJob('job');
+  expect(made()).toEqual([false, true]);
+  data.undoTable();
+  expect(made()).toEqual([true, false]);
+});
+
 it('makes nothing again since the file of a photo has changed on the disk', async () => {
   const photo = variable('photo', 'BITMAP');
   data.addVar(variable('name'));

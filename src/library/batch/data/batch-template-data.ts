@@ -290,7 +290,10 @@ export class BatchTemplateData {
       this.#firstOnes.set(id, first);
       const job = jobs.get(first);
       const isOutdated = lists.flat().some(one => one.id === first && one.key === key && one.outdated === job?.id);
-      if (job && this.#isAlike(row, job, isOutdated)) jobs.set(first, { ...job, made: readContents(row) });
+      if (!job || !this.#isAlike(row, job, isOutdated)) continue;
+      // Written as before, the row may come back.
+      const earlier = isAsMade(row, job, this.firstOf) ? job.earlier : job;
+      jobs.set(first, { ...job, made: readContents(row), ...(earlier && { earlier }) });
     }
     this.rowJobs = jobs;
   }
