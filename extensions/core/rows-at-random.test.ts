@@ -5,7 +5,13 @@ import { expect, it } from 'vitest';
 import type { Contexts } from '@/devices/extension/contexts';
 import { BatchTemplateService } from '@/library/batch/batch-template-service';
 import { toContent } from '@/library/batch/data/contents';
-import { createCell, withContent, type BatchTable, type BatchVariable } from '@/library/batch/data/table';
+import {
+  createCell,
+  withContent,
+  type BatchCell,
+  type BatchTable,
+  type BatchVariable,
+} from '@/library/batch/data/table';
 import { IEntryType } from '@/library/batch/names';
 import { useBatchTable } from '@/library/batch/wizard/use-batch-table';
 import { addFeature } from '@/project/feature';
@@ -43,6 +49,21 @@ function shuffle<Item>(list: readonly Item[], random: Random): Item[] {
     .map(({ item }) => item);
 }
 
+/** Whom photos show, by the ids of their files, which a project keeps, and by their contents, which rows share. */
+const shownIn = new Map<string, string>();
+const shownBy = new WeakMap<Blob, string>();
+function guestOn({ value, currentFile }: BatchCell): string {
+  const guest = shownIn.get(value) ?? shownBy.get(currentFile!)!;
+  shownIn.set(value, guest);
+  shownBy.set(currentFile!, guest);
+  return guest;
+}
+function photoOf(guest: string): Blob {
+  const photo = toContent(new Blob([guest], { type: 'image/png' }))!;
+  shownBy.set(photo, guest);
+  return photo;
+}
+
 /** Guests, a table of them, and a machine that makes their badges, as somebody at work sees them. */
 class Workshop {
   private readonly listed: Record<string, string> = {};
@@ -60,7 +81,11 @@ class Workshop {
   private job?: { id: string; name: string; series: Series; isBegun: boolean; isAnew: boolean };
   readonly steps: string[] = [];
 
-  constructor(private readonly random: Random) {
+  constructor(
+    private readonly random: Random,
+    /** All have the same photo, or the same name. */
+    private readonly differsBy: 'name' | 'photo',
+  ) {
     const canvasId = this.data.canvasId;
     const deviceContext = {
       commonEventNames: {},
@@ -82,17 +107,26 @@ class Workshop {
 
   /** As a file gives it: all ids are new, and so are the photos. */
   private tableOf(names: readonly string[]): BatchTable {
-    const photo = () => toContent(new Blob(['a logo'], { type: 'image/png' }))!;
     return new Map(
-      names.map((value, order) => [
-        crypto.randomUUID(),
-        { order, data: [{ ...createCell(VARIABLES[0]), value }, withContent(createCell(VARIABLES[1]), photo())] },
-      ]),
+      names.map((guest, order) => {
+        const [value, shown] = this.differsBy === 'name' ? [guest, 'a logo'] : ['Guest', guest];
+        const photo = withContent(createCell(VARIABLES[1]), photoOf(shown));
+        guestOn(photo);
+        return [crypto.randomUUID(), { order, data: [{ ...createCell(VARIABLES[0]), value }, photo] }];
+      }),
     );
   }
 
   get names(): string[] {
-    return [...this.data.tableData.top!.values()].map(({ data }) => data[0].value);
+    const rows = [...this.data.tableData.top!.values()];
+    return rows.map(({ data: [name, photo] }) => (this.differsBy === 'name' ? name.value : guestOn(photo)));
+  }
+  private exchange(row: number): void {
+    const [name, photo] = this.table.rows.value[row].cells;
+    const guest = this.invent();
+    if (this.differsBy === 'name') this.table.setText(name, row, guest);
+    else this.table.setFile(photo, row, { content: photoOf(guest), size: { width: 1, height: 1 } });
+    this.note();
   }
   /** Somebody new has the name of another row until it is written. */
   private get hasNamesakes(): boolean {
@@ -118,7 +152,8 @@ class Workshop {
   private async prepare(): Promise<void> {
     const templateId = this.jobs.takeNext();
     if (!templateId) return;
-    const name = BatchTemplateService.readRow(templateId).name;
+    const row = this.jobs.state.rows.find(known => known.templateId === templateId)!;
+    const name = this.names[row.order];
     const isAnew = this.isComplete;
     if (!isAnew) expect(countOf(this.names, name), `${name} gets another piece`).toBeGreaterThan(this.countMade(name));
     this.jobs.prepare(this.jobs.describe(templateId, this.data.canvasId));
@@ -198,17 +233,13 @@ class Workshop {
     },
 
     'mend a name': () => {
-      const row = this.random.below(this.names.length);
-      this.table.setText(this.table.rows.value[row].cells[0], row, this.invent());
-      this.note();
+      this.exchange(this.random.below(this.names.length));
     },
     'add a guest': () => {
       if (!this.table.canAdd.value) return;
       this.table.add();
       this.note();
-      const row = this.names.length - 1;
-      this.table.setText(this.table.rows.value[row].cells[0], row, this.invent());
-      this.note();
+      this.exchange(this.names.length - 1);
     },
     'delete a guest': () => {
       if (this.names.length <= FEWEST) return;
@@ -242,7 +273,7 @@ class Workshop {
       this.note(series);
     },
     'paste the list': async () => {
-      const names = this.mended();
+      const names = this.differsBy === 'name' ? this.mended() : this.names.map(() => 'Guest');
       if (this.isComplete || names.length < this.names.length) return;
       this.table.select(0, 0);
       this.table.paste(names.map(name => [name]));
@@ -250,6 +281,7 @@ class Workshop {
       await changesEnd();
     },
     'paste the last names': async () => {
+      if (this.differsBy === 'photo') return;
       const from = this.names.length - 2;
       this.table.select(from, 0);
       this.table.paste([this.invent(), this.invent(), this.invent()].map(name => [name]));
@@ -307,7 +339,8 @@ class Workshop {
   }
 }
 
-it('makes each guest one piece, whatever happens to the list', { timeout: limitOf(60_000) }, async () => {
+const title = 'makes each guest one piece, whatever happens to the list: each has another %s';
+it.each(['name', 'photo'] as const)(title, { timeout: limitOf(60_000) }, async differsBy => {
   await inRandomRounds({ rounds: 60 }, async random => {
     const editor = await openEditor();
     addFeature({ services: { batchTemplate: BatchTemplateService } });
@@ -315,7 +348,7 @@ it('makes each guest one piece, whatever happens to the list', { timeout: limitO
       VARIABLES.map(({ id }) => rectangle(id)),
       { createNewID: false },
     );
-    const workshop = new Workshop(random);
+    const workshop = new Workshop(random, differsBy);
     try {
       for (let count = 0; count < 25; count++) await workshop.step();
     } catch (error) {
