@@ -89,7 +89,7 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
   if (isEditingCompoundPath) canvas.onPaste(records);
   else {
     try {
-      // Another view may know a font that was installed since this one has read the list. Who pastes once more doesn't wait.
+      // Another view may know a font that was installed since this one has read the list. Once is enough.
       if (content.isFromElsewhere && content !== QCanvasManager.clipboardData) await fontManager().findFontsOf(records);
       await fontManager().preloadFontAndGlyphsForObjs(records);
     } catch (error) {

@@ -248,8 +248,8 @@ export class BatchTemplateData {
   }
 
   /**
-   * Names may be written in another way now, and files from before the project was opened have other ids. So has a file that
-   * was exchanged in the table before it was compared with any: the job is `outdated` then.
+   * Names may be written in another way now, and files from before the project was opened have other ids. Nobody knows the
+   * id of a file either that was exchanged in the table before any list was compared: the job is `outdated` then.
    */
   #isAlike({ data }: BatchRow, { made = {} }: RowJob, isOutdated: boolean): boolean {
     return data.every(({ varID, type, value }) => {
