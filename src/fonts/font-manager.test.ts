@@ -146,6 +146,9 @@ describe('FontManager', () => {
     const glyphs = await shown(own + usual);
     expect(glyphs[own].dPath).toBe(glyphs[usual].dPath);
     expect(await fonts.findMissing({ ...lato, text: own })).toEqual([]);
+    // A Korean keyboard writes the first letter of “李舜臣” with a number of its own; a Chinese font has just the usual one.
+    const chinese = { ...japanese, hasGlyph: (codePoint: number) => codePoint === 0x674e } as FontFileFace;
+    expect(readGlyph(chinese, '\uf9e1', 1)?.dPath).toBe('\u674e');
   });
 
   it('draws what no font here has as the text brings it along, unless that was missing there, too', async () => {

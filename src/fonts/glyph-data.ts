@@ -3,8 +3,11 @@ import type { FontInfo, GlyphData } from './types';
 
 const ONLY_TELLS_HOW = /[\u200d\ufe0e\ufe0f\u{e0100}-\u{e01ef}]/u;
 
-/** Unicode takes these Chinese characters for others; a family in whose name one stands doesn't. */
-const OWN_FORM = /[\uf900-\ufaff\u{2f800}-\u{2fa1f}]/u;
+/**
+ * Unicode takes these Chinese characters for others; a family in whose name one stands doesn't. Those before them differ
+ * only in how Koreans read them: the text's own font may have the others alone.
+ */
+const OWN_FORM = /[\ufa0e-\ufaff\u{2f800}-\u{2fa1f}]/u;
 
 /** A letter and its accents as one sign, where there is one. */
 export const compose = (character: string): string =>
