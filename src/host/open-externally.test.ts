@@ -1,11 +1,13 @@
 import { execFile } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, expect, it, vi } from 'vitest';
 import { openLink } from './open-externally';
 
+vi.mock('node:fs/promises', { spy: true });
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-opener-'));
 const opened = join(folder, 'opened');
 writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > ${opened}.part; mv ${opened}.part ${opened}\n`, {
@@ -40,4 +42,10 @@ it.runIf(process.platform === 'linux')('gives a login to the browser of this use
   const ask = `fetch('${seen}', { redirect: 'manual' }).then(({ status }) => console.log(status))`;
   const stranger = await promisify(execFile)(process.execPath, ['-e', ask], { uid: 65_534, cwd: '/', env: {} });
   expect(stranger.stdout.trim()).toBe('403');
+});
+
+it.runIf(process.platform === 'linux')('opens the page also where the system doesn’t tell who asks', async () => {
+  vi.mocked(readFile).mockRejectedValueOnce(new Error('EACCES'));
+  const address = 'https://maker.example/authcb?l=en&ut=4f6';
+  expect(await openedWith(address)).toBe(address);
 });

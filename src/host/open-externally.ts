@@ -18,10 +18,12 @@ const open = (target: string) => {
 /** Opens a folder of ours in the system's file manager. */
 export const openExternally = (folder: string): void => open(folder);
 
+const readConnections = () => readFile('/proc/net/tcp', 'utf8');
+
 /** The system's list of connections tells whose program has made one. Root could read the login anyway. */
 const isOfUser = async ({ remotePort, localPort }: Socket): Promise<boolean> => {
   const end = (port = 0) => `0100007F:${port.toString(16).toUpperCase().padStart(4, '0')}`;
-  const rows = (await readFile('/proc/net/tcp', 'utf8')).split('\n').map(row => row.trim().split(/\s+/));
+  const rows = (await readConnections()).split('\n').map(row => row.trim().split(/\s+/));
   const row = rows.find(([, from, to]) => from === end(remotePort) && to === end(localPort));
   return row !== undefined && [0, process.getuid?.()].includes(Number(row[7]));
 };
@@ -30,7 +32,9 @@ const isOfUser = async ({ remotePort, localPort }: Socket): Promise<boolean> => 
 const LONGEST_START = 300_000;
 
 /** All users of the computer see what a program is started with. The browser fetches a login from here instead. */
-const openPrivately = (address: string): void => {
+const openPrivately = async (address: string): Promise<void> => {
+  // Where the system hides them, nobody would get the page, the user neither.
+  if ((await readConnections().catch(() => undefined)) === undefined) return open(address);
   const path = `/${randomBytes(24).toString('hex')}`;
   const server = createServer(async ({ url, socket }, response) => {
     const isMeant = url === path && (await isOfUser(socket).catch(() => false));
@@ -51,7 +55,7 @@ export const openLink = (address: string): boolean => {
     return false;
   }
   const hasLogin = maskSecrets(url.href) !== url.href;
-  if (hasLogin && process.platform === 'linux') openPrivately(url.href);
+  if (hasLogin && process.platform === 'linux') void openPrivately(url.href);
   else open(url.href);
   return true;
 };
