@@ -40,7 +40,6 @@ interface Series {
 }
 const newSeries = (): Series => ({ pieces: [], passed: [] });
 const countOf = (list: readonly string[], name: string) => list.filter(other => other === name).length;
-const without = (list: readonly string[], name: string) => list.filter((_, index) => index !== list.indexOf(name));
 
 function shuffle<Item>(list: readonly Item[], random: Random): Item[] {
   return list

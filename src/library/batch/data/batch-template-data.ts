@@ -283,13 +283,14 @@ export class BatchTemplateData {
     const lists = [present, ...this.formerLists];
     const same = findSameRows(this.rowJobs, lists, after);
     this.formerLists = same ? lists.slice(0, MOST_FORMER_LISTS) : [];
+    const outdated = lists.flat().filter(one => one.outdated !== undefined);
     const jobs = new Map(this.rowJobs);
     for (const { id, row, key } of after) {
       const first = same?.get(id);
       if (!first) continue;
       this.#firstOnes.set(id, first);
       const job = jobs.get(first);
-      const isOutdated = lists.flat().some(one => one.id === first && one.key === key && one.outdated === job?.id);
+      const isOutdated = outdated.some(one => one.id === first && one.key === key && one.outdated === job?.id);
       if (!job || !this.#isAlike(row, job, isOutdated)) continue;
       // Written as before, the row may come back.
       const earlier = isAsMade(row, job, this.firstOf) ? job.earlier : job;
