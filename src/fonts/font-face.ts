@@ -35,6 +35,8 @@ export interface FontFileFace {
   glyph(codePoint: number): FaceGlyph | undefined;
   /** One drawing for a letter with marks or an emoji of several parts; the face must have all of them. */
   cluster?(text: string): FaceGlyph | undefined;
+  /** Arabic letters hang from one another, each higher than the next: only whole strokes can be drawn. */
+  hangsLetters?(): boolean;
 }
 
 /** The English text, else the first one that isn't empty. */

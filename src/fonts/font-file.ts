@@ -113,6 +113,9 @@ function faceGlyph(glyph: Fontkit.Glyph): FaceGlyph {
   };
 }
 
+/** The word that tells whether they do. */
+const HANGING = 'محبت';
+
 const orEmpty = <T>(read: () => T, fallback: T): T => {
   try {
     return read() ?? fallback;
@@ -202,6 +205,12 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
         return laidOut.glyphs.every(glyph => glyph.id && hasOutline(glyph)) ? laidOut : undefined;
       });
       return run?.glyphs.length ? clusterGlyph(run, faceGlyph(run.glyphs[0])) : undefined;
+    },
+    hangsLetters() {
+      if (![...HANGING].every(letter => font.hasGlyphForCodePoint(letter.codePointAt(0)!))) return false;
+      const { positions = [] } = readWithin(drawing(), () => drawing().layout(HANGING)) ?? {};
+      // Marks take no room of their own.
+      return positions.some(({ xAdvance, yOffset }) => xAdvance > 0 && yOffset > font.unitsPerEm / 10);
     },
   };
 }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
+import { formsOfLine } from '@/canvas/model/text/letter-forms';
 import type { FontEnvironment } from './font-environment';
 import type { FontFileFace } from './font-face';
 import { FontManager } from './font-manager';
@@ -172,6 +173,33 @@ describe('FontManager', () => {
     const early = new FontManager(environment());
     await Promise.all([fonts, early].map(one => one.preloadTextGlyphs(lobster)));
     expect(early.getTextGlyphsSync(lobster)).toEqual(fonts.getTextGlyphsSync(lobster));
+  });
+
+  it('draws whole strokes where Arabic letters hang from one another, and letters that have no drawing alone', async () => {
+    const drawing = (text: string) => ({
+      outline: () => text,
+      metrics: () => ({ leftBearing: 0, topBearing: 0 }),
+      bbox: { minX: 0, minY: 0, maxX: text.length, maxY: text.length },
+    });
+    const nastaliq = {
+      unitsPerEm: 1,
+      characterRanges: () => [0, 0xffff],
+      hasGlyph: (codePoint: number) => codePoint !== 0x62b,
+      glyph: () => drawing(''),
+      cluster: drawing,
+      hangsLetters: () => true,
+    } as unknown as FontFileFace;
+    const own = new FontManager(environment());
+    vi.spyOn(own, 'resolveFont').mockResolvedValue(nastaliq);
+    vi.spyOn(own, '_getCachedFont').mockReturnValue(nastaliq);
+    const text = 'محبت نور بث';
+    await own.preloadTextGlyphs({ ...lato, text });
+    const { glyphData } = own.getTextGlyphsSync({ ...lato, text });
+    const { forms } = formsOfLine(text, glyphData);
+    expect(forms.slice(0, 9)).toEqual(['محبت', '', '', '', ' ', 'نو', '', 'ر', ' ']);
+    expect(['محبت', 'نو', 'ر'].map(form => glyphData[form].dPath)).toEqual(['محبت', 'نو', 'ر']);
+    // Where a letter is missing, the others are still drawn.
+    expect(forms.slice(9)).toEqual(['ب\u200d', '\u200dث']);
   });
 
   it('draws letters with their marks, composed or not', async () => {

@@ -1,7 +1,7 @@
 import { withMasks } from '@/canvas/model/record';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { splitTextToLines } from '@/canvas/model/text/characters';
-import { formsOfLine } from '@/canvas/model/text/letter-forms';
+import { formsOfLine, strokesOfLine } from '@/canvas/model/text/letter-forms';
 import { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
 import { rangesHave } from './code-points';
 import { type CssFontStyle, cssFamilies, matchFace } from './css-font-match';
@@ -57,6 +57,11 @@ interface FoundGlyph {
 const CACHED_SIZE = 25.4;
 /** Control characters and those that only guide the layout, such as zero-width spaces, which pasted text is full of. */
 const NEVER_LOOKED_UP = /^[\p{Cc}\p{Default_Ignorable_Code_Point}]+$/u;
+
+const linesOf = ({ text, isUppercase }: Pick<TextGlyphsRequest, 'text' | 'isUppercase'>): string[] =>
+  splitTextToLines(isUppercase ? text.toUpperCase() : text);
+const strokesOf = (request: Pick<TextGlyphsRequest, 'text' | 'isUppercase'>): string[] =>
+  linesOf(request).flatMap(strokesOfLine);
 
 /** In place of a character that no font has. */
 const MISSING = '(.notdef)';
@@ -341,10 +346,29 @@ export class FontManager {
   }
 
   /** The characters of a text that have glyphs, each once. */
-  #charactersOf({ text, isUppercase }: Pick<TextGlyphsRequest, 'text' | 'isUppercase'>): Set<string> {
-    const shown = isUppercase ? text.toUpperCase() : text;
-    const forms = splitTextToLines(shown).flatMap(line => formsOfLine(line).forms);
+  #charactersOf(request: Pick<TextGlyphsRequest, 'text' | 'isUppercase'>): Set<string> {
+    const forms = linesOf(request).flatMap(line => formsOfLine(line).forms);
     return new Set(forms.filter(form => form && !NEVER_LOOKED_UP.test(form)));
+  }
+
+  /** By font: whether Arabic letters hang from one another there. */
+  readonly #hangsLetters = new Map<string, boolean>();
+
+  /** In such a font whole strokes are drawn in place of their letters; one that it can't draw is left out. */
+  #strokesOf(font: FontData, strokes: readonly string[]): GlyphSet['glyphData'] {
+    const key = fontKey(font);
+    const drawn: GlyphSet['glyphData'] = {};
+    if (!this.#hangsLetters.get(key)) return drawn;
+    const face = this._getCachedFont(font);
+    for (const stroke of strokes) {
+      const glyphKey = `${stroke}|${key}`;
+      const canDraw = () => face && codePointsOf(stroke).every(part => face.hasGlyph(part));
+      const glyph = this.#glyphCache.get(glyphKey) ?? (canDraw() ? readGlyph(face!, stroke, CACHED_SIZE) : undefined);
+      if (!glyph) continue;
+      this.#glyphCache.set(glyphKey, glyph);
+      drawn[stroke] = glyph;
+    }
+    return drawn;
   }
 
   async preloadTextGlyphs(request: TextGlyphsRequest): Promise<void> {
@@ -360,6 +384,12 @@ export class FontManager {
       // What stands in for a font that can't be read now isn't kept: the next text may find it.
       if (!own && this.#listed(request)) return;
       if (face) this.#fontInfoCache.set(key, readFontInfo(face, CACHED_SIZE));
+    }
+    const strokes = strokesOf(request);
+    if (strokes.length && this.#hangsLetters.get(key) !== false) {
+      const face = await this.resolveFont(font);
+      if (face) this.#hangsLetters.set(key, face.hangsLetters?.() ?? false);
+      this.#strokesOf(font, strokes);
     }
     for (const character of this.#charactersOf(request)) {
       const characterKey = `${character}|${key}`;
@@ -417,6 +447,8 @@ export class FontManager {
       const glyph = this.#glyphSync(font, character);
       if (glyph) glyphData[character] = scaleGlyph(glyph, factor);
     }
+    for (const [stroke, glyph] of Object.entries(this.#strokesOf(font, strokesOf(request))))
+      glyphData[stroke] = scaleGlyph(glyph, factor);
     return { fontInfo: this.getFontInfo(font, fontSize), glyphData };
   };
 

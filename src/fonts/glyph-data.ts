@@ -27,8 +27,12 @@ export function readGlyph(face: FontFileFace, character: string, size: number): 
   // A joiner beside a letter asks for the form that it has there, a selector for another one of its forms.
   const hasForm = /[\u200d\u{e0100}-\u{e01ef}]/u.test(character);
   const isWhole = (parts.length > 1 || hasForm) && parts.every(part => face.hasGlyph(part));
-  const glyph = (isWhole && face.cluster?.(compose(character))) || face.glyph(parts[0]);
-  if (!glyph) return undefined;
+  const laidOut = () => face.cluster?.(compose(character));
+  const own = (isWhole && laidOut()) || face.glyph(parts[0]);
+  if (!own) return undefined;
+  // Some fonts have no drawing for a letter itself, but one for each form that it takes in a text.
+  const isBlank = character.trim() && own.bbox.minX === own.bbox.maxX && own.bbox.minY === own.bbox.maxY;
+  const glyph = (isBlank && !isWhole && face.hasGlyph(parts[0]) && laidOut()) || own;
   const scale = size / face.unitsPerEm;
   const { bbox } = glyph;
   let metrics: ReturnType<typeof glyph.metrics>;

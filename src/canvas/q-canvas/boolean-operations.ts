@@ -332,7 +332,7 @@ export const splitTextToCharacters: Splitter = (element, attributes, frame) => {
   const text = element as TextElement;
   const glyphs = text.fontData?.glyphData ?? {};
   // Characters that the font lacks have no node.
-  const characters = text.lines.flatMap(line => formsOfLine(line).forms).filter(form => glyphs[form]);
+  const characters = text.lines.flatMap(line => formsOfLine(line, glyphs).forms).filter(form => glyphs[form]);
   return characters.flatMap((character, index) => {
     const node = text.glyphNodes[index];
     if (!node || !character.trim()) return [];

@@ -129,12 +129,17 @@ export class TextPlaces {
     }
     const outline = new PathData();
     let isStraight = true;
-    let index = 0;
-    const { characters, forms } = formsOfLine(run.text);
+    let next = 0;
+    const { characters, forms } = formsOfLine(run.text, metrics.fontData.glyphData);
     for (const [i, character] of characters.entries()) {
-      // Two letters that are drawn as one sign end with the second.
-      const second = forms[i + 1] === '' ? this.#at(start + index + character.length) : undefined;
-      const place = second?.width ? second : this.#at(start + index);
+      const index = next;
+      next += character.length;
+      if (!forms[i]) continue;
+      // Letters that are drawn as one sign end with the last of them.
+      let end = index;
+      for (let other = i; forms[other + 1] === ''; other++) end += characters[other].length;
+      const last = end > index ? this.#at(start + end) : undefined;
+      const place = last?.width ? last : this.#at(start + index);
       const distance = Math.hypot(place.x - first.x - usualPlace(index), place.y - first.y);
       const glyph = metrics.fontData.glyphData[forms[i]];
       const width = (glyph?.advanceWidth ?? 0) * scale;
@@ -152,7 +157,6 @@ export class TextPlaces {
         .rotate((place.rotation * Math.PI) / 180)
         .translate(place.x, place.y);
       if (glyph?.dPath && !isHidden) outline.addString(glyph.dPath, matrix);
-      index += character.length;
     }
     if (isStraight) return undefined;
     return createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, { dPath: outline.toString() }) ?? undefined;

@@ -50,14 +50,41 @@ function arrange(line: string, characters: readonly string[]): LineForms {
   return { characters, forms, order, isRightToLeft: index => (embedding.levels[starts[index]] ?? 0) % 2 === 1 };
 }
 
+const isWithinStroke = (form = '') => !form || form.startsWith(JOINER);
+
+/** Words, or parts of them, that are written in one stroke, by the index of their first letter. */
+function* strokesIn({ characters, forms }: LineForms): Generator<[number, string]> {
+  for (let i = 0; i < forms.length; i++) {
+    const begin = i;
+    while (i + 1 < forms.length && isWithinStroke(forms[i + 1])) i++;
+    if (i > begin) yield [begin, characters.slice(begin, i + 1).join('')];
+  }
+}
+
+function withStrokes(line: LineForms, drawn: Readonly<Record<string, unknown>>): LineForms {
+  const strokes = [...strokesIn(line)].filter(([, stroke]) => drawn[stroke]);
+  if (!strokes.length) return line;
+  const forms = [...line.forms];
+  for (const [begin, stroke] of strokes) {
+    forms[begin] = stroke;
+    for (let i = begin + 1; i < forms.length && isWithinStroke(line.forms[i]); i++) forms[i] = '';
+  }
+  return { ...line, forms };
+}
+
+/** Fonts whose letters hang from one another draw each of these as one. */
+export const strokesOfLine = (line: string): string[] =>
+  NEEDS_ARRANGING.test(line) ? [...strokesIn(formsOfLine(line))].map(([, stroke]) => stroke) : [];
+
 /** A text is laid out by several functions, one after the other. */
 let last: { line: string; arranged: LineForms } | undefined;
 
 /**
  * The order and the forms that a script asks for: Hebrew and Arabic run from right to left, and Arabic letters take the
- * form that joins them with their neighbours.
+ * form that joins them with their neighbours. Of `drawn`, whole strokes come before single letters.
  */
-export function formsOfLine(line: string): LineForms {
+export function formsOfLine(line: string, drawn?: Readonly<Record<string, unknown>>): LineForms {
+  if (drawn) return NEEDS_ARRANGING.test(line) ? withStrokes(formsOfLine(line), drawn) : formsOfLine(line);
   if (last?.line === line) return last.arranged;
   const characters = splitCharacters(line);
   const arranged = NEEDS_ARRANGING.test(line)

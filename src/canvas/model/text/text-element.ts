@@ -185,7 +185,7 @@ export class TextElement extends QGraphic {
     this.#nodes = new Map();
     // They are taken from the end: a letter that stays keeps its node, and its place in the drawing.
     for (const nodes of previous.values()) nodes.reverse();
-    for (const character of this.lines.flatMap(line => formsOfLine(line).forms)) {
+    for (const character of this.lines.flatMap(line => formsOfLine(line, glyphSet.glyphData).forms)) {
       if (!character) continue;
       const glyph = glyphSet.glyphData[character];
       if (!glyph) {

@@ -118,7 +118,7 @@ export function calcLineAdvWidth(
   removeLastCharSpace: boolean,
 ): { maxAdvWidth: number; linesAdvWidth: number[] } {
   const linesAdvWidth = lines.map(line => {
-    const { forms } = formsOfLine(line);
+    const { forms } = formsOfLine(line, glyphData);
     let width = 0;
     forms.forEach((form, index) => {
       const glyph = glyphData[form];
@@ -161,7 +161,7 @@ export function measureLine(
   const ink = new Bounds();
   const emBox = new Bounds();
   const straightEmBox = new Bounds();
-  const { characters, forms, order, isRightToLeft } = formsOfLine(line);
+  const { characters, forms, order, isRightToLeft } = formsOfLine(line, glyphData);
   const places: number[] = [];
   let pen = 0;
   for (const i of order) {

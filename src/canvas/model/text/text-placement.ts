@@ -34,7 +34,7 @@ export function updateGlyphPositions(
   origin: PointLike = { x: 0, y: 0 },
 ): { maxWidth: number; linesWidth: number[] } {
   const letterSpace = calSpaceByFontSize(style.fontSize, style.letterSpacing * SPACING_UNIT);
-  const arranged = lines.map(formsOfLine);
+  const arranged = lines.map(line => formsOfLine(line, glyphData));
   const linesWidth = arranged.map(({ forms }) => {
     const drawn = forms.filter(Boolean);
     let width = Math.max(0, drawn.length - 1) * letterSpace;
@@ -113,7 +113,7 @@ export function bendGlyphs(
 ): void {
   let next = 0;
   lines.forEach((line, k) => {
-    for (const form of formsOfLine(line).forms) {
+    for (const form of formsOfLine(line, glyphData).forms) {
       const glyph = glyphData[form];
       if (!glyph) continue;
       const node = nodes[next++];
