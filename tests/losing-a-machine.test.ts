@@ -211,3 +211,42 @@ it('lets the list stop a machine in the network after a crash, before its projec
     await side.close();
   }
 });
+
+it('lets go of a machine at a cable that is switched off at work, and finds it when it speaks again', async () => {
+  const cable = await new SerialSide(machine).plug();
+  try {
+    await maker!.connect('Küche');
+    await maker!.draw('M50 50H110V110H50Z');
+    machine.head.speed = 0.005;
+    await maker!.start();
+    await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job', PATIENCE);
+    machine.faults.silent = true;
+    // Until then neither its project nor the application could be closed.
+    await maker!.sees('Device disconnected');
+    const bar = await maker!.app.view('common');
+    await waitFor(async () => !(await bar.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:GetJobRuns'))), 'rest');
+    machine.faults.silent = false;
+    await maker!.press('Pause');
+    await waitFor(() => machine.work.isAt('PAUSE_PROCESS'), 'the pause', PATIENCE);
+  } finally {
+    await cable.dispose();
+  }
+});
+
+it('begins no job with a head that was changed while its cable stayed, before it has asked', async () => {
+  const cable = await new SerialSide(machine).plug();
+  try {
+    await maker!.connect('Küche');
+    await maker!.draw('M50 50H110V110H50Z');
+    machine.facts.power = 20;
+    await maker!.start();
+    await maker!.sees('Different laser power');
+    expect(machine.job).toBeUndefined();
+    await maker!.press('Switch');
+    await waitFor(() => maker!.project.evaluate(() => ext?.connected && ext.deviceInfo.power === 20), 'the new head');
+    await maker!.start();
+    await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job', PATIENCE);
+  } finally {
+    await cable.dispose();
+  }
+});
