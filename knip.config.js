@@ -1,4 +1,4 @@
-import { bridge, nodePrograms } from './scripts/entries.mjs';
+import { firstScripts, nodePrograms } from './scripts/entries.mjs';
 
 // What nothing calls: `npm run check unused` tells it. Only the product counts, so what only tests call is told as well.
 
@@ -8,7 +8,7 @@ export default {
   entry: product([
     'src/pages/*/main.ts',
     ...Object.values(nodePrograms),
-    bridge,
+    ...Object.values(firstScripts),
     'extensions/*/index.ts',
     'simulator/*/main.ts',
     'scripts/{start,build}.mjs',

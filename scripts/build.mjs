@@ -16,7 +16,7 @@ import { join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildExtensions } from './build-extensions.mjs';
 import { buildLanguages } from './build-languages.mjs';
-import { bridge, nodePrograms } from './entries.mjs';
+import { firstScripts, nodePrograms } from './entries.mjs';
 import { dist, root } from './folders.mjs';
 
 export { dist, root };
@@ -106,7 +106,7 @@ async function buildNode() {
         js: "import { createRequire as createRequireOfNode } from 'node:module'; const require = createRequireOfNode(import.meta.url);",
       },
     }),
-    build({ ...shared, entryPoints: [bridge], outfile: join(dist, 'bridge.js'), format: 'iife', minify: true }),
+    build({ ...shared, entryPoints: firstScripts, outdir: dist, format: 'iife', minify: true }),
   ]);
   copyFileSync(join(root, 'src/compute/package.json'), join(dist, 'resources/@qarro/kvx_cpp_module/package.json'));
 }

@@ -16,5 +16,5 @@ export const nodePrograms = {
   'resources/@qarro/kvx_cpp_module/kvx_cpp_module': 'src/compute/index.ts',
 };
 
-/** The first script of every view. */
-export const bridge = 'src/bridge/index.ts';
+/** What comes first in a page: in every view, and where that is none of ours. */
+export const firstScripts = { bridge: 'src/bridge/index.ts', guard: 'src/bridge/guard.ts' };

@@ -36,6 +36,17 @@ const installers = [
 
 const hasCommand = name => spawnSync(process.platform === 'win32' ? 'where' : 'which', [name]).status === 0;
 
+/** For the tests that need a window which others can lie before. Where it isn't there, they are left out. */
+export const ensureDesktop = () => {
+  if (['Xvfb', 'openbox', 'xdotool', 'xmessage'].every(hasCommand)) return;
+  if (!hasCommand('apt-get') || process.getuid?.() !== 0)
+    return console.log('Tests at a desk are left out. On Debian they need: xvfb openbox xdotool x11-utils');
+  console.log('Installing a desk for tests…');
+  spawnSync('apt-get', ['update'], { stdio: 'inherit' });
+  const packages = ['xvfb', 'openbox', 'xdotool', 'x11-utils'];
+  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', ...packages], { stdio: 'inherit' });
+};
+
 /** Needs a finished build. */
 export const ensureBrowser = async () => {
   const { findBrowser } = await import(pathToFileURL(join(dist, 'host/find-browser.js')).href);

@@ -4,7 +4,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { build, root } from './build.mjs';
-import { ensureBrowser, ensurePackages } from './prepare.mjs';
+import { ensureBrowser, ensureDesktop, ensurePackages } from './prepare.mjs';
 
 const tryRun = (command, args) =>
   spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' }).status ?? 1;
@@ -51,6 +51,7 @@ ensurePackages();
 run(process.execPath, ['scripts/check-types.mjs']);
 await build();
 await ensureBrowser();
+ensureDesktop();
 // One kind after the other: unit tests keep all processors busy, and a window that must answer in time can't share them.
 for (const kind of kinds.length ? kinds : ['unit', 'end-to-end'])
   runTests(kind, files.length ? ['--passWithNoTests', ...files] : []);

@@ -49,6 +49,8 @@ export interface StartOptions {
   ownGroup?: boolean;
   /** The online services it knows; without them it is offline. */
   services?: ServiceSettings;
+  /** Where its window is seen; otherwise nowhere. */
+  display?: string;
 }
 
 /** As if the user had accepted the agreement at an earlier start, and left a window of this size. */
@@ -108,6 +110,7 @@ export class App {
     newcomer = false,
     ownGroup = false,
     services,
+    display,
   }: StartOptions = {}): Promise<App> {
     const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
     const port = await freePort();
@@ -118,6 +121,7 @@ export class App {
       folder,
       [`--remote-debugging-port=${port}`, ...(headless ? ['--headless'] : []), ...args],
       ownGroup,
+      display,
     );
     const app = new App(host, folder, dataFolder !== undefined, `http://127.0.0.1:${port}`);
     try {
@@ -149,7 +153,7 @@ export class App {
   }
 
   /** Starts the host with a data folder, as a second start would. */
-  static spawn(dataFolder: string, args: string[], ownGroup = false): ChildProcess {
+  static spawn(dataFolder: string, args: string[], ownGroup = false, display?: string): ChildProcess {
     const main = join(dist, 'host/main.js');
     if (!existsSync(main)) throw new Error('Build the application first: npm run build');
     return spawn(
@@ -163,7 +167,7 @@ export class App {
           ...process.env,
           LOOMWORK_ROOT: resolve('.'),
           LOOMWORK_DIST: dist,
-          ...(!args.includes('--headless') && unseenBrowser()),
+          ...(display ? { DISPLAY: display } : !args.includes('--headless') && unseenBrowser()),
         },
       },
     );

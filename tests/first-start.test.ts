@@ -24,8 +24,19 @@ afterAll(async () => {
 const guideText = (bar: Frame) => bar.evaluate(() => document.querySelector('.driver-popover p')?.textContent ?? '');
 const isWelcomed = (bar: Frame) => bar.evaluate(() => Boolean(document.querySelector('.welcome')));
 
+/** On a quick computer the welcome is there before the launch screen has gone. */
+const holdLaunchScreen = async () => {
+  const launch = await app.frame(frame => frame.url().includes('launch'), 'the launch screen');
+  const stand = () => {
+    for (const end = performance.now() + 5000; performance.now() < end;);
+  };
+  // It may be gone before it has answered.
+  void launch.evaluate(stand).catch(() => {});
+};
+
 it('leads a newcomer to the connection of a machine, once', { timeout: 400_000 }, async () => {
   app = await App.start({ dataFolder, newcomer: true });
+  await holdLaunchScreen();
   await app.resize(1440, 900);
   await app.launched();
   const bar = await app.view('common');

@@ -2,7 +2,7 @@ import { signOfKey } from '@/protocol/pressed-key';
 
 /** Letters and signs that the browser knows with Ctrl, and those that it knows with Ctrl and Shift only. */
 const withControl = new Set('wntrpsoujhgfdel-=0');
-const withControlAndShift = new Set('abcm').add('Delete');
+const withControlAndShift = new Set('abcim').add('Delete');
 const functionKeys = new Set(['F1', 'F3', 'F4', 'F5', 'F6', 'F7', 'F12']);
 const plainKeys = new Set(['BrowserBack', 'BrowserForward', 'BrowserRefresh']);
 

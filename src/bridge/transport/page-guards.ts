@@ -1,37 +1,13 @@
 import { isSignInAddress } from '@/protocol/sign-in-address';
-import { isBrowserKey } from './browser-keys';
+import { guardWindow } from './browser-guards';
 import { config } from './config';
 import { invoke, post } from './connection';
 
-const guardKeys = () => {
+const watchForProcessManager = () => {
   window.addEventListener(
     'keydown',
-    event => {
-      if ((event.ctrlKey || event.metaKey) && event.shiftKey && event.code === 'KeyI') {
-        event.preventDefault();
-        if (!event.repeat) post('TOGGLE_PROCESS_MANAGER');
-      } else if (isBrowserKey(event)) event.preventDefault();
-    },
-    { capture: true },
-  );
-  const keepZoom = (event: WheelEvent) => {
-    if (event.ctrlKey || event.metaKey) event.preventDefault();
-  };
-  window.addEventListener('wheel', keepZoom, { capture: true, passive: false });
-};
-
-const isTextField = (target: EventTarget | null) =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
-
-/** Only text fields keep what the browser offers there: its menu, and the middle button that pastes what is marked. */
-const guardButtons = () => {
-  window.addEventListener('contextmenu', event => {
-    if (!isTextField(event.target)) event.preventDefault();
-  });
-  window.addEventListener(
-    'mouseup',
-    event => {
-      if (event.button === 1 && !isTextField(event.target)) event.preventDefault();
+    ({ ctrlKey, metaKey, shiftKey, code, repeat }) => {
+      if ((ctrlKey || metaKey) && shiftKey && code === 'KeyI' && !repeat) post('TOGGLE_PROCESS_MANAGER');
     },
     { capture: true },
   );
@@ -92,8 +68,8 @@ const guardDrops = () => {
 
 /** Keeps the browser around the page out of the way. */
 export const guardPage = (): void => {
-  guardKeys();
-  guardButtons();
+  guardWindow();
+  watchForProcessManager();
   watchForDevTools();
   guardLinks();
   guardDrops();

@@ -14,7 +14,7 @@ import {
 import { isSignInAddress } from '@/protocol/sign-in-address';
 import type { BrowserConnection } from './browser-connection';
 import { type FrameProcess, readFrameProcesses } from './frame-processes';
-import { guardForeignFrame, RELOAD_GUARD } from './guard-foreign-frame';
+import { guard, guardForeignFrame } from './guard-foreign-frame';
 import type { RunningBrowser } from './launch-browser';
 import { saveDownload } from './save-download';
 
@@ -57,6 +57,8 @@ const EDIT_KEYS = { undo: 'z', redo: 'y', copy: 'c', cut: 'x', paste: 'v', selec
 export type EditCommand = keyof typeof EDIT_KEYS;
 const CONTROL = 2;
 const META = 4;
+
+const isBesideUs = (url: string) => /^(https?:\/\/([\w-]+\.)*loomwork\.localhost|chrome:\/\/new-?tab)/.test(url);
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
@@ -301,7 +303,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       this.toPage('Runtime.enable'),
       this.toPage('Page.enable'),
       this.toPage('Runtime.addBinding', { name: TELL_HOST }),
-      this.toPage('Page.addScriptToEvaluateOnNewDocument', { source: RELOAD_GUARD, runImmediately: true }),
+      this.toPage('Page.addScriptToEvaluateOnNewDocument', { source: await guard, runImmediately: true }),
       this.connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
       this.allowPasting(),
       this.connection.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
@@ -337,7 +339,11 @@ export class Shell extends EventEmitter<ShellEvents> {
       this.targets.set(targetInfo.targetId, targetInfo);
       // The frame may be gone before it is reached.
       if (isNewPage) guardForeignFrame(this.connection, targetInfo).catch(() => {});
-      if (targetInfo.type === 'page' && targetInfo.openerId) this.checkWindow(targetInfo);
+      if (targetInfo.type !== 'page' || !this.pageTarget || targetInfo.targetId === this.pageTarget) return;
+      // A second one of ours, such as the last session's, would take the tab bar's place.
+      if (isBesideUs(targetInfo.url))
+        void this.connection.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+      else if (targetInfo.openerId) this.checkWindow(targetInfo);
     };
     this.connection.on('Target.targetCreated', keep);
     this.connection.on('Target.targetInfoChanged', keep);

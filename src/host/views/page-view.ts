@@ -62,6 +62,8 @@ export class PageView implements PlacedView {
   /** What waits until the page has reached the host. */
   private readonly early: ((link: PageLink) => void)[] = [];
   private link: PageLink | undefined;
+  /** All pages that speak for it, the last one last. */
+  private readonly links = new Set<PageLink>();
   private hasConnected = false;
   private shownUrl: string;
   private shownState = '';
@@ -211,7 +213,6 @@ export class PageView implements PlacedView {
     this.isVisible = true;
     this.raised = nextRaise();
     this.place(this.latestBounds);
-    this.host.shell.focusFrame(this.id);
   }
 
   setBackground(color: string): void {
@@ -288,11 +289,13 @@ export class PageView implements PlacedView {
   private connected(link: PageLink) {
     this.crashed = false;
     this.link = link;
+    this.links.add(link);
     link.onReply = (id, value) => void this.replies.resolve(id, value);
     link.onFailure = (id, error) => void this.replies.reject(id, error);
     link.onGone(() => {
+      this.links.delete(link);
       if (this.link !== link) return;
-      this.link = undefined;
+      this.link = [...this.links].at(-1);
       this.replies.rejectAll(this.missing());
     });
     if (this.hasConnected) this.onRestart();

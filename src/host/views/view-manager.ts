@@ -8,7 +8,7 @@ import { BAR_HEIGHT, placeCards, stripWith } from './bounds';
 import { FloatingView, type FloatingViewOptions } from './floating-view';
 import { PageView, type PageViewOptions, type ViewHost } from './page-view';
 import { PreparedView } from './prepared-view';
-import { orderViews } from './view-order';
+import { findFront, orderViews } from './view-order';
 
 export type ToggleType = 'min' | 'max';
 export type ToggleMessageType = 'min' | 'size' | 'max';
@@ -42,6 +42,8 @@ export class ViewManager implements ViewHost {
   private isFullScreen = false;
   /** All that lies in the window, the start's own screens too. */
   private readonly placed = new Set<PageView>();
+  /** Which view has been given the keyboard, and for which of its comings. */
+  private turn: string | undefined;
   private recovery: NodeJS.Timeout | undefined;
   private readonly reloadedAt = new Map<string, number>();
 
@@ -83,7 +85,16 @@ export class ViewManager implements ViewHost {
   arrange(view: PageView): void {
     if (view.isDestroyed) this.placed.delete(view);
     else this.placed.add(view);
-    for (const [placed, place] of orderViews(this.placed)) placed.takePlace(place);
+    const places = orderViews(this.placed);
+    for (const [placed, place] of places) placed.takePlace(place);
+    this.giveKeyboard(findFront(places));
+  }
+
+  /** Once for each time that a view comes to the front: meanwhile the user may have taken it elsewhere. */
+  private giveKeyboard(front?: PageView) {
+    const turn = front && `${front.id} ${front.raised}`;
+    if (front && turn !== this.turn) this.shell.focusFrame(front.id);
+    this.turn = turn;
   }
 
   /** The tab bar has the processors for itself until it answers; the others follow at once, behind the launch screen. */
@@ -166,7 +177,6 @@ export class ViewManager implements ViewHost {
     const view = this.findByName(name);
     if (!view) return console.log(`toggleExternalViewVisible: No view for name: ${name}`);
     view.toggleVisible();
-    if (!view.isVisible) this.focus();
     const data = { name, visible: view.isVisible };
     this.messageToAllView({ eventName: 'toggleExternalViewVisible', data });
   }
@@ -188,24 +198,11 @@ export class ViewManager implements ViewHost {
     const last = this.views.get(this.currentId);
     if (last && last !== view) last.inActive();
     this.currentId = view.id;
-    this.activate(view);
+    view.active();
   }
 
   setTopView(id: string): void {
-    const view = this.views.get(id);
-    if (view) this.activate(view);
-  }
-
-  private activate(view: PageView) {
-    view.active();
-    this.focus(view);
-  }
-
-  /** The keyboard goes to the page, unless something covers it. */
-  private focus(view = this.views.get(this.currentId)) {
-    const cover = this.toggleType === 'max' ? this.commonView : this.toggleMessageType === 'max' && this.messageView;
-    const front = view?.layer === 'page' && cover ? cover : view;
-    if (front) this.shell.focusFrame(front.id);
+    this.views.get(id)?.active();
   }
 
   /** The next one takes its place, unless the user has gone to another tab since it was asked for. */
@@ -215,8 +212,6 @@ export class ViewManager implements ViewHost {
       if (nextId && this.currentId === id) this.changeCurrentView(nextId);
       view.destroy();
       this.views.delete(id);
-      // What lay in front of the pages may have had the keyboard.
-      if (view.layer !== 'page') this.focus();
     }
     return { id };
   }
@@ -230,7 +225,6 @@ export class ViewManager implements ViewHost {
     // The strip has been raised to change its size: the current view comes back in front of it. Only here is known which
     // one that is, since the user may have gone to another tab meanwhile.
     if (type === 'min' && this.currentId !== 'home') this.changeCurrentView(this.currentId, false);
-    else this.focus();
   }
 
   /** A tip of the tab bar hangs below its strip. All around it, presses reach the page. */
@@ -248,7 +242,6 @@ export class ViewManager implements ViewHost {
   }
 
   toggleMessageView(type: ToggleMessageType, bounds?: Partial<Bounds>): void {
-    const isChange = [type, this.toggleMessageType].includes('max') && type !== this.toggleMessageType;
     this.toggleMessageType = type;
     // Cards hang below the tab bar, whose buttons can still be pressed.
     if (this.messageView) this.messageView.shape = type === 'size' ? `inset(${BAR_HEIGHT}px 0 0)` : '';
@@ -258,8 +251,6 @@ export class ViewManager implements ViewHost {
       this.messageViewSize = bounds;
       this.placeCards();
     }
-    // A notice alone doesn't take the keyboard.
-    if (isChange) this.focus();
   }
 
   private placeCards(): void {

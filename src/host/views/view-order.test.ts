@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { getViewBounds } from './bounds';
-import { orderViews, type Layer } from './view-order';
+import { findFront, orderViews, type Layer } from './view-order';
 
 const size = { width: 1200, height: 800 };
 let raised = 0;
@@ -36,4 +36,19 @@ it('keeps a question of the tab bar in front, whichever page is raised after it'
 it('does not count a view that is hidden', () => {
   const launch = { ...view('launch', 'screen', 'common_max'), isVisible: false };
   expect(inOrder([launch, view('home', 'page')])).toEqual(['home', '(launch)']);
+});
+
+it('gives the keyboard to what came last, but to the strip and to messages only with the whole window', () => {
+  const camera = view('camera', 'floating');
+  const project = view('project', 'page');
+  const cards = view('message', 'messages', 'message_size');
+  const views = [project, camera, view('common', 'strip'), cards];
+  const front = () => findFront(orderViews(views))?.name;
+  expect(front()).toBe('project');
+  camera.raised = ++raised;
+  expect(front()).toBe('camera');
+  cards.bounds = getViewBounds('message_max', size)!;
+  expect(front()).toBe('message');
+  views.push(view('launch', 'screen', 'common_max'));
+  expect(front()).toBe('launch');
 });

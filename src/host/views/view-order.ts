@@ -46,3 +46,13 @@ export function orderViews<View extends PlacedView>(views: Iterable<View>): Map<
     }),
   );
 }
+
+/** They leave the keyboard to the others, unless they have the whole window for themselves. */
+const ASIDE: readonly Layer[] = ['strip', 'messages'];
+
+/** Of all views that can be reached, the one that has come last has the keyboard. */
+export function findFront<View extends PlacedView>(places: ReadonlyMap<View, Place>): View | undefined {
+  const reached = [...places].flatMap(([view, { isCovered }]) => (isCovered ? [] : view));
+  const asking = reached.filter(({ layer }) => !ASIDE.includes(layer));
+  return (asking.length ? asking : reached).sort((one, other) => other.raised - one.raised)[0];
+}

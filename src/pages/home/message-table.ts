@@ -42,7 +42,8 @@ export const createMessageTable = (): MessageHandlers => {
     (message, event) =>
       isFromPage(event.origin) ? handler(message, event) : undefined;
 
-  return {
+  /** A framed page is heard, too: only what a view of ours has sent counts. */
+  const ofViews: MessageHandlers = {
     [BROWSER_VIEW_EVENT.BrowserViewActive]: () => {
       if (user.hasToken) refreshSpace();
       void recommended.getRecommends();
@@ -75,15 +76,23 @@ export const createMessageTable = (): MessageHandlers => {
     [HOME_VIEW_EVENT.UpdateUserBadge]: () => user.updateTrainingFinishFlag(),
     needLearning: ({ data }) => openTraining(data?.machineType),
 
-    openHomeEmbedPage: ({ payload }, _, sender) => {
-      if (sender === 'view' && payload?.url) return openPageFromOutside(payload.url);
-    },
+    openHomeEmbedPage: ({ payload }) => (payload?.url ? openPageFromOutside(payload.url) : undefined),
+  };
+  const guard =
+    (handler: ActionHandler): ActionHandler =>
+    (message, event, sender) =>
+      sender === 'view' ? handler(message, event, sender) : undefined;
+
+  return {
+    ...Object.fromEntries(Object.entries(ofViews).map(([name, handler]) => [name, guard(handler as ActionHandler)])),
     'qarro-login': ofPage(async ({ action, key, from, platform, data }, { origin }) => {
       await user.login({ platform, from, data, origin });
       page.stopInnerOpenModal({ action, key, origin });
     }),
     'qarro-logout': ofPage((_, { origin }) => (isMakerPage(origin) ? user.logout() : undefined)),
-    'learning-complete': ofPage(({ machineType }) => finishTraining(machineType)),
+    'learning-complete': ofPage(({ machineType }, { origin }) =>
+      isMakerPage(origin) ? finishTraining(machineType) : undefined,
+    ),
     'route-change': ofPage(() => page.getEmbedPageHistory()),
     openCraftletFile: ofPage(({ fileInfo }) => openCraftlet(fileInfo ?? {})),
     'certificate-processing': ofPage(({ data, certType }) =>

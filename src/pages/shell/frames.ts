@@ -1,8 +1,8 @@
 import { FRAME_PERMISSIONS, type FrameState, frameStyle } from '@/protocol/shell-page';
 
 const frames = new Map<string, { element: HTMLIFrameElement; url: string }>();
-/** The frame that the host gave the keyboard. */
-let chosen: string | undefined;
+/** The view that has come to the front last. */
+let front = '';
 let loaded: (id: string) => void = () => {};
 
 export const onFrameLoaded = (listener: (id: string) => void): void => {
@@ -26,21 +26,22 @@ const replacePage = (element: HTMLIFrameElement, url: string) => {
 };
 
 /**
- * The element may have the focus here and its frame not the keyboard: a new document doesn't have it yet, and another
- * frame's script may have taken it.
+ * A view keeps the keyboard as long as it can be reached; else it goes to the one in front. This page has no use for it,
+ * but for a menu or a question. Whoever has it already notices nothing, so this is said whenever something has changed.
+ * (To focus the element instead would take the cursor out of the view's field.)
  */
-const focusAgain = (element: HTMLElement) => {
-  element.blur();
-  element.focus();
+export const leadKeyboard = (): void => {
+  const { activeElement } = document;
+  const isOurs = activeElement && activeElement !== document.body && !(activeElement instanceof HTMLIFrameElement);
+  if (isOurs) return;
+  const holder = activeElement instanceof HTMLIFrameElement && !activeElement.inert ? activeElement : undefined;
+  const next = holder ?? frames.get(front)?.element;
+  if (next && !next.inert) next.contentWindow?.focus();
 };
 
-/** A frame that had taken the keyboard for itself, a message's card say, leaves it to the page that it came from. */
-const letGo = (element: HTMLElement, leave: () => void) => {
-  const hadFocus = document.activeElement === element;
-  leave();
-  const next = hadFocus && chosen !== undefined ? frames.get(chosen)?.element : undefined;
-  if (next && next !== element && !next.inert) focusAgain(next);
-};
+// When a frame has come while another program was in front, the browser gives this page the keyboard on returning. It is
+// still at it while it tells of that.
+window.addEventListener('focus', () => setTimeout(leadKeyboard));
 
 export const setFrame = (state: FrameState): void => {
   const { id, url } = state;
@@ -48,7 +49,7 @@ export const setFrame = (state: FrameState): void => {
   if (!frame) {
     const element = findElement(id) ?? createElement(id);
     element.addEventListener('load', () => {
-      if (document.activeElement === element) focusAgain(element);
+      leadKeyboard();
       loaded(id);
     });
     frame = { element, url: element.src };
@@ -56,13 +57,13 @@ export const setFrame = (state: FrameState): void => {
   }
   const { element } = frame;
   element.style.cssText = frameStyle(state);
-  if (state.inert && !element.inert) letGo(element, () => (element.inert = true));
-  else element.inert = state.inert;
+  element.inert = state.inert;
   if (frame.url !== url) {
     frame.url = url;
     replacePage(element, url);
   }
   if (!element.isConnected) document.body.append(element);
+  leadKeyboard();
 };
 
 export const reloadFrame = (id: string): void => {
@@ -71,13 +72,13 @@ export const reloadFrame = (id: string): void => {
 };
 
 export const removeFrame = (id: string): void => {
-  const frame = frames.get(id);
+  frames.get(id)?.element.remove();
   frames.delete(id);
-  if (frame) letGo(frame.element, () => frame.element.remove());
+  leadKeyboard();
 };
 
 export const focusFrame = (id: string): void => {
-  chosen = id;
-  const frame = frames.get(id);
-  if (frame) focusAgain(frame.element);
+  front = id;
+  const element = frames.get(id)?.element;
+  if (element && !element.inert) element.contentWindow?.focus();
 };

@@ -24,11 +24,11 @@ export const showMenu = (x: number, y: number, items: MenuItem[]): Promise<strin
     shade.append(sheet, menu);
 
     // An editing command of the menu works where the keyboard was before.
-    const focused = document.activeElement as HTMLElement | null;
+    const before = document.activeElement;
     const leave = (chosen: string | null) => {
       window.removeEventListener('blur', cancel);
       shade.remove();
-      focused?.focus();
+      if (before instanceof HTMLIFrameElement) before.contentWindow?.focus();
       resolve(chosen);
     };
     const cancel = () => leave(null);

@@ -1,4 +1,5 @@
 import type { Question } from '@/protocol/shell-page';
+import { leadKeyboard } from './frames';
 
 const style = `
   .question { max-width: 420px; padding: 24px; border: 0; border-radius: 4px; color: #1a1a1e;
@@ -34,6 +35,7 @@ export const ask = ({ title, text, answers }: Question): Promise<number> =>
     dialog.append(sheet, heading, body, form);
     dialog.addEventListener('close', () => {
       dialog.remove();
+      leadKeyboard();
       resolve(dialog.returnValue === '' ? answers.length - 1 : Number(dialog.returnValue));
     });
     document.body.append(dialog);

@@ -11,21 +11,6 @@ function frontWindow(): HTMLElement | undefined {
   return windows.findLast(container => zIndexOf(container) === highest);
 }
 
-/** What is typed into a text of the window's own canvas goes to a field below. */
-const FIELD_OF_WINDOW = '.text-edit-container';
-
-/** The Tab key comes back from the tab bar to the page's first control, below the veil. */
-document.addEventListener(
-  'focusin',
-  ({ target }) => {
-    const front = frontWindow();
-    // Menus, messages and other windows lie beside the page's own root.
-    if (!front || !(target instanceof Element) || !target.closest('#app') || front.closest('#app')) return;
-    if (!target.closest(FIELD_OF_WINDOW)) front.querySelector<HTMLElement>('[role="dialog"], .n-modal')?.focus();
-  },
-  true,
-);
-
 function showFrontVeil(): void {
   const front = frontWindow();
   for (const container of windows) veilOf(container)?.classList.toggle('is-below', container !== front);
