@@ -30,7 +30,7 @@ const installers = [
   ['dnf', 'dnf install -y chromium'],
   ['pacman', 'pacman -S --noconfirm chromium'],
   ['apk', 'apk add chromium'],
-  ['brew', 'brew install --cask chromium'],
+  ['brew', 'brew install --cask google-chrome'],
   ['winget', 'winget install Google.Chrome'],
 ];
 
@@ -51,9 +51,11 @@ export const ensureDesktop = () => {
 export const ensureBrowser = async () => {
   const { findBrowser } = await import(pathToFileURL(join(dist, 'host/find-browser.js')).href);
   if (findBrowser()) return;
-  const [, command] = installers.find(([name]) => hasCommand(name)) ?? [];
-  if (!command) fail('Loomwork needs a browser of the Chromium family. Install Chromium and start again.');
-  if (process.getuid?.() !== 0) fail(`Loomwork needs a browser of the Chromium family. Try: sudo ${command}`);
+  const [name, command] = installers.find(([name]) => hasCommand(name)) ?? [];
+  if (!command) fail('Loomwork needs a browser of the Chromium family. Install Google Chrome and start again.');
+  // These refuse an administrator, or ask for one themselves.
+  const start = ['brew', 'winget'].includes(name) ? command : `sudo ${command}`;
+  if (process.getuid?.() !== 0) fail(`Loomwork needs a browser of the Chromium family. Try: ${start}`);
   console.log('Installing Chromium…');
   if (command.startsWith('apt-get')) spawnSync('apt-get', ['update'], { stdio: 'inherit' });
   const [program, ...args] = command.split(' ');

@@ -29,10 +29,10 @@ const stampOf = (path: string) =>
 /** "silent" is an instance that is there but doesn't answer, as when it has been stopped. */
 type Answer = 'taken' | 'ending' | 'silent' | 'nobody';
 
-/** Whether a running instance took the arguments over. */
+/** Whether a running instance took the arguments over. A line feed ends them: Windows closes its pipes for both at once. */
 const handOver = (path: string, message: SecondStart) =>
   new Promise<Answer>(resolve => {
-    const socket = connect(path, () => socket.end(JSON.stringify(message)));
+    const socket = connect(path, () => socket.write(`${JSON.stringify(message)}\n`));
     socket.on('data', answer => resolve(answer.toString() as Answer));
     socket.on('error', ({ code }: NodeJS.ErrnoException) =>
       resolve(code === 'ECONNREFUSED' || code === 'ENOENT' ? 'nobody' : 'silent'),
@@ -58,14 +58,14 @@ export const requestInstanceLock = async (
   secondStart: (message: SecondStart) => boolean,
 ): Promise<(() => void) | undefined> => {
   const path = instanceAddress();
-  const server = createServer({ allowHalfOpen: true }, socket => {
+  const server = createServer(socket => {
     let text = '';
     socket.setEncoding('utf8');
-    socket.on('data', chunk => (text += chunk));
-    socket.on('error', () => {});
-    socket.on('end', () => {
-      socket.end(text && secondStart(JSON.parse(text) as SecondStart) ? 'taken' : 'ending');
+    socket.on('data', chunk => {
+      text += chunk;
+      if (text.endsWith('\n')) socket.end(secondStart(JSON.parse(text) as SecondStart) ? 'taken' : 'ending');
     });
+    socket.on('error', () => {});
   });
   const listen = () =>
     new Promise<boolean>((resolve, reject) => {

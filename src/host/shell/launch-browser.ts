@@ -106,6 +106,9 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     ...(headless ? headlessSwitches : []),
     ...(remoteDebuggingPort ? [`--remote-debugging-port=${remoteDebuggingPort}`] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // On Windows a browser that an administrator or an old program has started would start itself anew, without our pipe.
+    '--do-not-de-elevate',
+    '--edge-skip-compat-layer-relaunch',
   ];
   // With the first variable the browser keeps dumps and sends them nowhere; the second says where.
   const env = { ...process.env, CHROME_HEADLESS: '1', BREAKPAD_DUMP_LOCATION: crashDumps };

@@ -67,7 +67,8 @@ export class LangUpdater {
     const files = entries.filter(entry => entry.isFile()).map(({ name }) => name);
     if (files.length === 0) return;
     await this.replaceUserDir(async folder => {
-      await cp(this.at.userDir, folder, { recursive: true, filter: path => path !== this.at.dlDir });
+      // Node.js 20 names the paths of Windows in their long form, "\\?\C:\…".
+      await cp(this.at.userDir, folder, { recursive: true, filter: path => !path.endsWith(this.at.dlDir) });
       for (const name of files) {
         const file = join(this.at.dlDir, name);
         if (extname(name) === PACK) await this.unpack(file, folder);
