@@ -145,7 +145,7 @@ it('brings drawings in their true size, however their page gives it', async () =
     ['width="100mm" height="50mm" viewBox="0 0 100 100" preserveAspectRatio="xMidYMid slice"', 50],
   ] as const)
     found[attributes] = await widthOf(draw(attributes, width));
-  const expected = '100.00 25.40 25.40 25.40 50.00 50.00 25.40 25.40 50.00 50.00';
+  const expected = '100.00 25.40 25.40 20.32 50.00 50.00 25.40 25.40 50.00 50.00';
   expect(Object.values(found).join(' ')).toBe(expected);
 });
 

@@ -37,11 +37,21 @@ const joinLines = (lines: readonly Line[], precision: number): Line[] =>
     precision,
   ).map(({ lines: chain, isClosed }) => {
     const pieces = chain.map(({ at, isReversed }) => (isReversed ? reverse(lines[at].commands) : lines[at].commands));
-    const commands = pieces.flatMap((piece, i) => (i ? piece.slice(1) : piece));
-    if (isClosed) {
+    const commands = [...pieces[0]];
+    // Straight lines reach for the next end. An arc whose ends are moved would become another one: half a circle of 10 mm
+    // loses 0.3 mm when they come 0.01 mm closer.
+    const leadTo = (place: number[]) => {
       const last = commands.at(-1)!;
-      const values = [...last.values.slice(0, -2), ...commands[0].values.slice(-2)];
-      commands.splice(-1, 1, { ...last, values }, { type: 'Z', values: [] });
+      if (last.type === 'A') commands.push({ type: 'L', values: place });
+      else commands.splice(-1, 1, { ...last, values: [...last.values.slice(0, -2), ...place] });
+    };
+    for (const [start, ...others] of pieces.slice(1)) {
+      if (others[0].type === 'A' && String(endOf({ commands } as Line)) !== String(start.values)) leadTo(start.values);
+      commands.push(...others);
+    }
+    if (isClosed) {
+      if (commands.at(-1)!.type !== 'A') leadTo(commands[0].values.slice(-2));
+      commands.push({ type: 'Z', values: [] });
     }
     const order = Math.min(...chain.map(({ at }) => lines[at].order));
     return { ...lines[chain[0].at], order, commands };

@@ -2,6 +2,7 @@ const INCH = 25.4;
 /** Most programs that write pixels mean a 72nd of an inch. */
 const POINT = INCH / 72;
 const CSS_PIXEL = INCH / 96;
+const OLD_INKSCAPE_PIXEL = INCH / 90;
 
 const MILLIMETRES: Record<string, number> = { mm: 1, cm: 10, in: INCH, pt: POINT, pc: INCH / 6, q: 0.25 };
 
@@ -14,11 +15,17 @@ export interface PageSize {
   scale: number;
 }
 
+const isOfInkscape = (root: Element) =>
+  [...root.ownerDocument.childNodes].some(
+    ({ nodeType, nodeValue }) => nodeType === 8 && /with Inkscape/.test(nodeValue ?? ''),
+  );
+
 /** Inkscape has changed its mind with version 0.92. */
 function pixelSizeOf(root: Element): number {
   const version = root.getAttribute('inkscape:version');
   const [major = 0, minor = 0] = version?.match(/\d+/g)?.map(Number) ?? [];
-  return version && (major > 0 || minor >= 92) ? CSS_PIXEL : POINT;
+  if (!version) return isOfInkscape(root) ? CSS_PIXEL : POINT;
+  return major > 0 || minor >= 92 ? CSS_PIXEL : OLD_INKSCAPE_PIXEL;
 }
 
 interface Length {
@@ -63,8 +70,9 @@ export function readPageSize(root: SVGSVGElement, unitScale?: number): PageSize 
   const toScale = (viewBoxScale: number) => ({ unitScale: unit, viewBoxScale, scale: unit * viewBoxScale });
   if (!given) return toScale(1);
   if (!box?.width || !box.height) {
-    // Without a view box, units are CSS pixels, however the page's size is written.
-    return toScale(unitScale === undefined && given.unit in MILLIMETRES ? CSS_PIXEL / unit : 1);
+    // Without a view box, units are pixels, however the page's size is written.
+    const ownPixel = root.hasAttribute('inkscape:version') ? pixel : CSS_PIXEL;
+    return toScale(unitScale === undefined && given.unit in MILLIMETRES ? ownPixel / unit : 1);
   }
   const ratios = [width && width.value / box.width, height && height.value / box.height].filter(
     ratio => ratio,

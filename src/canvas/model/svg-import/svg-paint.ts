@@ -70,7 +70,8 @@ export function readSvgPaint(element: SVGGraphicsElement, paint: string, painted
     if (stops.length > 1 && !isFlat) return { kind: 'gradient', gradient };
     if (stops.length === 1) return { kind: 'colour', color: stops[0].color, alpha: stops[0].alpha };
     if (!stops.length) return NO_PAINT;
-  } else if (server) return server.children.length || server.hasAttribute('href') ? { kind: 'unknown' } : NO_PAINT;
+  } else if (server)
+    return server.children.length || server.matches('[href],[*|href]') ? { kind: 'unknown' } : NO_PAINT;
   // What leads to nothing is replaced by what stands behind it.
   return readSvgPaint(element, paint.slice(paint.indexOf(')') + 1).trim(), painted);
 }

@@ -71,8 +71,8 @@ function readStyle(element: Element, computed: CSSStyleDeclaration, lossFonts?: 
   const spacing = parseTextLength(computed.letterSpacing) ?? 0;
   let font = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
   if (!font && lossFonts) {
-    lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
-    font = DEFAULT_TEXT_STYLE;
+    noteLost(computed, lossFonts);
+    font = standIn(computed);
   }
   return {
     align: ALIGNS[computed.textAnchor] ?? DEFAULT_TEXT_STYLE.align,
@@ -81,6 +81,17 @@ function readStyle(element: Element, computed: CSSStyleDeclaration, lossFonts?: 
     ...(font && { fontFamily: font.fontFamily, fontSubfamily: font.fontSubfamily, fontSource: font.fontSource }),
   };
 }
+
+/** The usual font, as bold and as slanted as the missing one. */
+const standIn = (computed: CSSStyleDeclaration): FontAttributes =>
+  TextGlyphs.fuzzyMatchFontByCssStyle({
+    'font-family': DEFAULT_TEXT_STYLE.fontFamily,
+    'font-weight': computed.fontWeight,
+    'font-style': computed.fontStyle,
+  }) ?? DEFAULT_TEXT_STYLE;
+
+const noteLost = ({ fontFamily }: CSSStyleDeclaration, lossFonts: Set<string>) =>
+  void lossFonts.add(fontFamily.replace(/["']/g, ''));
 
 type PositionName = 'x' | 'y' | 'dx' | 'dy' | 'rotate';
 
@@ -267,8 +278,8 @@ export async function preloadSvgFonts(root: Element): Promise<{ lossFonts: Set<s
       .map(({ textContent }) => changeCase(textContent!, computed));
     if (!texts.length) continue;
     const font = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
-    if (!font) lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
-    found.push({ element, texts, font: font ?? DEFAULT_TEXT_STYLE });
+    if (!font) noteLost(computed, lossFonts);
+    found.push({ element, texts, font: font ?? standIn(computed) });
   }
   for (const { element, texts, font } of found) {
     for (const text of texts) await TextGlyphs.preloadFontAndGlyphs([text], font);
