@@ -11,7 +11,6 @@ import { insistOnAdjusted, untilReady } from '../model/element-utilities';
 import type { ElementRecord } from '../model/record';
 import type { ElementQuery } from '../q-canvas/display-layer';
 import type { QCanvas } from '../q-canvas/q-canvas';
-import type { SceneNode } from '../scene';
 import { warnOfRepeatedCall } from './call-interval';
 import { ElementCopies, fitResolution } from './element-picture';
 import { getElementPathString, type PathStringOptions } from './offscreen';
@@ -208,7 +207,7 @@ export class CanvasExportMixin {
     return this.getViewportDisplayObjects(query).map(element => {
       const { id } = element;
       if (element.type === DISPLAY_TYPE.BITMAP)
-        return { id, type: 'base64' as const, data: unturnedPicture(this, element) };
+        return { id, type: 'base64' as const, data: element.toJSON(this.viewport, { texture: true }).base64 ?? '' };
       let data = '';
       try {
         data = this.exportUnturned(element);
@@ -254,18 +253,6 @@ export class CanvasExportMixin {
   /** The largest resolution, at most the wanted one, at which an area fits into a picture. */
   fitResolution(this: QCanvas, area: { width: number; height: number }, wanted: number): number {
     return fitResolution(area, wanted, this.contextInfo?.bitmapMaxSize);
-  }
-}
-
-function unturnedPicture(canvas: QCanvas, element: SceneElement): string {
-  const record = element.toJSON(canvas.viewport, { texture: true });
-  const source = element as { cloneWithoutCompress?(container: SceneNode, options?: object): SceneNode };
-  if (!record.angle || !source.cloneWithoutCompress) return record.base64 ?? '';
-  const copy = source.cloneWithoutCompress(canvas.viewport, { withMask: false });
-  try {
-    return canvas.app.extract(copy).toDataURL('image/png');
-  } finally {
-    copy.destroy();
   }
 }
 

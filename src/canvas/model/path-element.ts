@@ -21,7 +21,7 @@ import { getSvgLength, getSvgPoints } from './shapes/svg-lengths';
 import { SVGGraphicsNode, type SceneContext } from './svg-node';
 
 /** Paths larger than this are drawn smaller and enlarged again, which keeps coordinates within what drawing can take. */
-export const DPATH_AUTO_OPTIMIZE_CONFIG = { onUpdatePath: { enabled: false, maxSize: 6000 } };
+export const DPATH_AUTO_OPTIMIZE_CONFIG = { onUpdatePath: { enabled: false, maxSize: 100_000 } };
 
 export interface ParsePathOptions extends Omit<PathMatrixOptions, 'relMat'> {
   /** 0 sets no bound. */
