@@ -166,6 +166,32 @@ it('ends a transfer with the connection, and moves no head that nobody waits for
   expect(commands).not.toContain('frame');
 });
 
+it('ends its framing also when somebody goes to another machine while this one is just away', async () => {
+  const order = vi.fn(async () => true);
+  const { deviceService } = contexts.deviceContext;
+  Object.assign(deviceService, { order });
+  onTestFinished(() => void Object.assign(deviceService, { order: undefined }));
+  ext.onActive = () => {};
+  Object.assign(ext, { isActive: true });
+  const frame = ext.startWalkBorder('G0X1');
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  transfers[0].arrive();
+  await frame;
+  ext.deviceCmdParsing(`${COMMAND.status} {"status":"FRAME_WORKING","taskId":"frame","progress":0,"time":0}`);
+  ext.onDisconnect();
+  ext.onInactivate();
+  expect(order).toHaveBeenLastCalledWith(expect.objectContaining({ connectIdentity: handle.connectIdentity }), 'stop');
+
+  // A job that is lost later goes on.
+  order.mockClear();
+  await connect();
+  for (const status of ['IDLE', 'START_PROCESS'])
+    ext.deviceCmdParsing(`${COMMAND.status} {"status":"${status}","taskId":"job","progress":0,"time":0}`);
+  ext.onDisconnect();
+  ext.onInactivate();
+  expect(order).not.toHaveBeenCalled();
+});
+
 it('stops a job that was called off at the moment at which the machine was told to begin', async () => {
   await sendWhile(async () => {
     await ext.cancelUploadGCode();

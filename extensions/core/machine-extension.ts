@@ -227,6 +227,7 @@ export class MachineExtension extends JobBuilder {
 
   /** Over a network a file goes its own way, and would arrive all the same. */
   override onDisconnect(error?: unknown): void {
+    if (this.connected) this.framesForPage &&= this.isFraming;
     super.onDisconnect(error);
     this.sending?.cancel();
   }
@@ -298,7 +299,9 @@ export class MachineExtension extends JobBuilder {
 
   override onInactivate(): void {
     super.onInactivate();
-    void this.endOwnFraming();
+    if (this.connected) void this.endOwnFraming();
+    // Lost while it framed, it would go on once it is back, and nobody would see it here.
+    else if (this.framesForPage) void this.steer('stop').catch(error => console.warn('=> end of framing', error));
   }
 
   /** What this page has begun makes room for what it begins next. */

@@ -295,7 +295,7 @@ export class SimulatedMachine {
     });
   }
 
-  private async run({ path, lines }: KeptFile, run: number, isFrame: boolean): Promise<void> {
+  protected async run({ path, lines }: KeptFile, run: number, isFrame: boolean): Promise<void> {
     const { head, work } = this;
     const begin = head.seconds;
     head.line = 0;

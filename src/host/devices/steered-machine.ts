@@ -35,7 +35,7 @@ const REPEAT = 300;
 const PATIENCE = 3000;
 /** A machine that hasn't spoken for so long is out of reach, or may be. */
 const SILENCE = 1000;
-/** One that has a job is asked after so long: it may have been switched off, and on again. */
+/** One that has a job, or frames, is asked after so long: it may have been switched off, and on again. */
 const UNHEARD = 5000;
 /** After so many questions without an answer it is off. */
 const UNANSWERED = 5;
@@ -49,6 +49,8 @@ interface RunningOrder {
   taskId?: string;
   /** The same for any machine, as far as it is known. */
   job?: string;
+  /** Says a brake once more. */
+  sayAgain?(): void;
   end(error?: Error): void;
 }
 
@@ -93,7 +95,8 @@ export class SteeredMachine {
   /** When the list of jobs has heard of it. */
   toldAt = 0;
   private readonly running = new Set<RunningOrder>();
-  private missed?: MissedBrake;
+  /** By job: a printer holds several. */
+  private readonly missed = new Map<string | undefined, MissedBrake>();
   /** It has confirmed that, and may go on with an alarm: an emergency stop holds nothing any more then. */
   private stopped?: string;
   /** What it did when it was lost, until it says what it does now. */
@@ -103,7 +106,7 @@ export class SteeredMachine {
     readonly connectIdentity: string,
     public orders: MachineOrders,
     private readonly ask: AskMachine,
-    /** It has a job, and answers no more. */
+    /** It has a job, or frames, and answers no more. */
     private readonly fallSilent: () => void = () => {},
   ) {}
 
@@ -139,11 +142,14 @@ export class SteeredMachine {
       // A line that was cut off on its way; the next one comes soon.
       return undefined;
     }
+    const isBack = this.before !== undefined;
     this.before = undefined;
     if (this.last.status === START_PROCESS) this.stopped = undefined;
     this.heardAt = performance.now();
     this.listen();
     for (const order of [...this.running]) if (obeys(order, this.last)) order.end();
+    // It may be given up before its next turn, and nobody would keep it for a machine that has just spoken.
+    if (isBack) for (const order of this.running) order.sayAgain?.();
     this.catchUp(this.last);
     return this.last;
   }
@@ -151,7 +157,7 @@ export class SteeredMachine {
   private silence?: NodeJS.Timeout;
   private listen(unanswered = 0): void {
     clearTimeout(this.silence);
-    if (!this.hasJob) return;
+    if (this.rests) return;
     this.silence = setTimeout(() => {
       this.ask(this.orders.report, UNHEARD).catch(() => {});
       this.listen(unanswered + 1);
@@ -161,9 +167,12 @@ export class SteeredMachine {
 
   /** It is back, and what was stopped stays so, unless somebody there has let it go on, or begun it anew. */
   private catchUp(report: MachineReport): void {
-    const { missed } = this;
-    this.missed = undefined;
-    if (!missed) return;
+    const all = [...this.missed.values()];
+    this.missed.clear();
+    for (const missed of all) this.brakeAgain(missed, report);
+  }
+
+  private brakeAgain(missed: MissedBrake, report: MachineReport): void {
     const { job, run: before } = missed;
     const now = job ? runOf(report, job) : undefined;
     if (!now && !(missed.isFraming && this.isFraming)) return;
@@ -174,19 +183,19 @@ export class SteeredMachine {
 
   /** The machine that was lost may be back by another way, with the job or after its end. */
   takeOver(lost: SteeredMachine): void {
-    const { missed } = lost;
-    if (!this.last || !missed) return;
+    const { last } = this;
+    if (!last) return;
     const isSame = this.orders.machine !== undefined && this.orders.machine === lost.orders.machine;
-    const { job } = missed;
-    if (!isSame && !(job && (this.last.taskId === job || this.holds(job)))) return;
-    this.missed = missed;
-    lost.missed = undefined;
-    this.catchUp(this.last);
+    for (const [job, missed] of lost.missed) {
+      if (!isSame && !(job && (last.taskId === job || this.holds(job)))) continue;
+      lost.missed.delete(job);
+      this.brakeAgain(missed, last);
+    }
   }
 
   /** Whoever lets a job go on whose machine is away wants no Pause any more once that is back. */
   forgetPause(): void {
-    if (this.missed?.name === 'pause') this.missed = undefined;
+    for (const [job, { name }] of this.missed) if (name === 'pause') this.missed.delete(job);
   }
 
   lost(): void {
@@ -236,7 +245,8 @@ export class SteeredMachine {
     const taskId = withdraw && job;
     const meant = this.whatStops(name, job);
     // Whoever lets it go on, or frames, means no former Stop any more.
-    if (!BRAKES.includes(name)) this.missed = undefined;
+    if (name === 'frame') this.missed.clear();
+    else if (name === 'resume') this.missed.delete(job);
     const isWithdrawal = Boolean(taskId) && name === 'stop';
     const command = isWithdrawal ? withdraw : this.orders[name];
     if (!command) throw new Error(`The machine knows no such order (${name}).`);
@@ -274,15 +284,19 @@ export class SteeredMachine {
       };
       // A lost connection may be back in a moment, and the machine works on meanwhile.
       const onFailure = isBrake ? () => {} : end;
-      const order = { name, taskId, job, end };
+      const repeat = () => void sayAgain().catch(onFailure);
+      const order = { name, taskId, job, end, ...(isBrake && { sayAgain: repeat }) };
       const giveUp = () => {
         const isSilent = performance.now() - this.heardAt > SILENCE;
         // A Pause takes no Stop back.
-        if (isSilent && (name === 'stop' || (isBrake && this.missed?.name !== 'stop'))) this.missed = meant;
+        if (isSilent && (name === 'stop' || (isBrake && this.missed.get(job)?.name !== 'stop'))) {
+          this.missed.delete(job);
+          if (meant) this.missed.set(job, meant);
+        }
         end(new Error(`The machine doesn’t answer (${name}).`));
       };
       const limit = setTimeout(giveUp, PATIENCE);
-      const repetition = isBrake ? setInterval(() => void sayAgain().catch(onFailure), REPEAT) : undefined;
+      const repetition = isBrake ? setInterval(repeat, REPEAT) : undefined;
       this.running.add(order);
       say().catch(onFailure);
     });

@@ -360,6 +360,20 @@ it.each([
   expect(line.state).toBe(after);
 });
 
+it('brakes though the machine is back only just before the order is given up', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.isCut = true;
+  steering.lost(line.id);
+  const stopping = order('stop').catch(() => {});
+  await pass(PATIENCE - 100);
+  line.isCut = false;
+  steering.entrust(line.id, orders);
+  await pass();
+  await stopping;
+  expect(line.state).toBe('IDLE');
+});
+
 it('pauses a job once its machine is back', async () => {
   const [line] = lines as [Line];
   line.begin('job');
@@ -769,6 +783,19 @@ it('ends only the print that is meant, also one that waits, though no answer com
   // Whoever cancels on the screens of a print that has just ended means that one, too.
   await steering.order(page.context, { connectIdentity: line.id, taskId: 'first' }, 'stop');
   expect(line.state).toBe('START_PROCESS');
+});
+
+it('keeps to each order for a printer until that is back', async () => {
+  const { line, states } = await printing('first', 'second', 'third', 'last');
+  line.losesOrder = line.losesAnswer = () => true;
+  const given = [order('stop', 'second'), order('stop', 'third'), order('pause', 'first')].map(one =>
+    one.catch(() => {}),
+  );
+  await pass();
+  await Promise.all(given);
+  line.losesOrder = line.losesAnswer = () => false;
+  await pass(10_000);
+  expect(states()).toBe('PAUSED,CANCEL_PROCESS,CANCEL_PROCESS,WAIT_PRINT');
 });
 
 it('says Pause again for one print only, and still does so when another one is withdrawn', async () => {

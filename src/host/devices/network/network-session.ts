@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { MachineMessage } from '../framing';
 import type { MachineViews } from '../machine-views';
-import type { SocketCommand } from '../processes/socket';
+import type { SocketCommand } from '../processes/machine-socket';
 import { SocketProcessClient } from './socket-process-client';
 
 type SocketMessage =

@@ -1,5 +1,5 @@
 import { ProcessBasic } from '../processes/process-basic';
-import type { SocketCommand } from '../processes/socket';
+import type { SocketCommand } from '../processes/machine-socket';
 
 const CREATE_LIMIT = 5000;
 

@@ -3,6 +3,8 @@ import WebSocket from 'ws';
 
 const OPEN_LIMIT = 3000;
 const HEADER = 10;
+/** How often it looks at the clock, and what tells that the computer has slept meanwhile. */
+const [LOOK, ASLEEP] = [250, 30_000];
 /** Of every close that we begin. */
 export const OWN_CLOSE = 3001;
 
@@ -67,7 +69,18 @@ export class SocketService {
     };
     this.socket.on('message', onMessage);
     ping();
+    // What was said before the computer slept would arrive as soon as the network is back.
+    let looked = Date.now();
+    const look = setInterval(() => {
+      const now = Date.now();
+      if (now - looked > ASLEEP) {
+        this.isInDoubt = true;
+        this.close(OWN_CLOSE, 'The computer has slept.');
+      }
+      looked = now;
+    }, LOOK);
     this.stopPingPong = () => {
+      clearInterval(look);
       clearTimeout(timer);
       this.socket.off('message', onMessage);
     };
@@ -87,6 +100,11 @@ export class SocketService {
       this.closedWith = { code, reason };
     }
     socket.terminate();
+  }
+
+  /** Nothing that is still on its way may arrive once its program has ended. */
+  leave(): void {
+    this.line?.resetAndDestroy();
   }
 
   /** What we closed it with; a socket that is torn down doesn't know. */
