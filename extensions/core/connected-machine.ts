@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
-import { HAS_JOB, heldByAlarm, jobStatus, type MachineOrders, secondsDone, timeShare } from '@/protocol/machine-orders';
+import { HAS_JOB, heldByAlarm, jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
@@ -20,7 +20,7 @@ const AT_WORK: string[] = [PROCESSING_EVENT.START_PROCESS, PROCESSING_EVENT.PAUS
 export class ConnectedMachine extends BaseExtension {
   override readonly version = EXTENSION_VERSION;
   protected machine?: MachineConnection;
-  protected readonly orders: MachineOrders = orders;
+  protected readonly orders = orders;
   /** In the mode that makes a piece of each row. */
   readonly rowJobs = new RowJobs(this.contexts);
   private isLost = false;

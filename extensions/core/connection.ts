@@ -40,7 +40,7 @@ export const commandEntries: DeviceApiEntry[] = [
 ];
 
 /** What the host needs to steer the machine without us. */
-export const orders: MachineOrders = {
+export const orders: Omit<MachineOrders, 'machine'> = {
   frame: COMMAND.frame,
   pause: COMMAND.pause,
   resume: COMMAND.resume,

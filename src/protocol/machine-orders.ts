@@ -22,9 +22,9 @@ export interface MachineOrders {
   /** The word before each report, which is a `MachineReport` as JSON. Sent by itself, it asks for one. */
   report: string;
   /** Which machine it is, whatever way leads to it. */
-  machine?: string;
+  machine: string;
   /** Asks what the machine says of itself: JSON with its `snCode`, if it has one. Then `machine` ends on that. */
-  facts?: string;
+  facts: string;
 }
 
 /** Why a machine takes no new firmware now. */
@@ -49,21 +49,25 @@ const textIn = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /**
  * The report that a machine has sent as JSON, with all that others rely on: what one machine says mustn't keep anybody
- * from stopping another. Fails when it is none.
+ * from stopping another. Nothing when it is none, or was cut off on its way: the next one comes soon.
  */
-export function readReport(text: string): MachineReport {
-  const told = JSON.parse(text) as Partial<Record<keyof MachineReport, unknown>>;
-  const { status, taskId, progress, time, prints } = told;
-  if (typeof status !== 'string') throw new Error('A report without a state.');
-  const isPrint = (print: Partial<Print> | null) => typeof print?.taskId === 'string';
-  return {
-    ...told,
-    status,
-    taskId: textIn(taskId),
-    progress: numberIn(progress),
-    time: numberIn(time),
-    prints: Array.isArray(prints) ? (prints as Print[]).filter(isPrint) : undefined,
-  };
+export function readReport(text: string): MachineReport | undefined {
+  try {
+    const told = JSON.parse(text) as Partial<Record<keyof MachineReport, unknown>>;
+    const { status, taskId, progress, time, prints } = told;
+    if (typeof status !== 'string') return undefined;
+    const isPrint = (print: Partial<Print> | null) => typeof print?.taskId === 'string';
+    return {
+      ...told,
+      status,
+      taskId: textIn(taskId),
+      progress: numberIn(progress),
+      time: numberIn(time),
+      prints: Array.isArray(prints) ? (prints as Print[]).filter(isPrint) : undefined,
+    };
+  } catch {
+    return undefined;
+  }
 }
 
 /**

@@ -63,7 +63,8 @@ it('leaves a machine to the project that it is for when another one has looked f
   expect(cable.isOpen).toBe(false);
 });
 
-const orders = { stop: COMMAND.stop, confirmed: OK, report: COMMAND.status, machine: 'Marlo:MARLO0001' };
+const { stop, status: report, facts } = COMMAND;
+const orders = { stop, report, facts, confirmed: OK, machine: 'Marlo:MARLO0001' };
 const aWhile = async () => {
   // Twice as long as it takes, for whatever waits in between.
   for (let i = 0; i < 4; i++) await vi.advanceTimersByTimeAsync(15_000);

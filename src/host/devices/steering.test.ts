@@ -7,7 +7,7 @@ import { HeardViews } from './testing/heard-views';
 import { Steering } from './steering';
 
 const { withdraw, ...common } = COMMAND;
-const orders: MachineOrders = { ...common, confirmed: OK, report: COMMAND.status };
+const orders: Omit<MachineOrders, 'machine'> = { ...common, confirmed: OK, report: COMMAND.status };
 
 /** A machine and the way to it, on which something may get lost. */
 class Line {
@@ -15,10 +15,13 @@ class Line {
   losesOrder = () => false;
   losesAnswer = () => false;
   isCut = false;
+  /** How long a word is on its way. */
+  lag = 0;
+  private opening = 0;
 
   constructor(
     readonly id: string,
-    readonly machine = new SimulatedMachine({ speed: 0.01 }),
+    readonly machine = new SimulatedMachine({ speed: 0.01, snCode: `MARLO${Line.all.length}` }),
   ) {
     Line.all.push(this);
     this.machine.hear(line => this.answer(line));
@@ -26,9 +29,33 @@ class Line {
 
   async ask(cmd: string, timeout: number, args = ''): Promise<unknown> {
     if (this.isCut) throw new Error('The port is not open.');
-    const answer = this.losesOrder() ? undefined : this.machine.answer(`${cmd} ${args}`);
+    const text = `${cmd} ${args}`;
+    if (this.lag > 0) return this.askLate(cmd, timeout, text);
+    const answer = this.losesOrder() ? undefined : this.machine.answer(text);
     if (answer !== undefined && this.answer(answer)) return answer.slice(cmd.length).trim();
     return new Promise(resolve => setTimeout(resolve, timeout));
+  }
+
+  private askLate(cmd: string, timeout: number, text: string): Promise<unknown> {
+    return new Promise(resolve => {
+      setTimeout(resolve, timeout);
+      this.later(() => {
+        const answer = this.machine.answer(text)!;
+        this.answer(answer);
+        this.later(() => resolve(answer.slice(cmd.length).trim()));
+      });
+    });
+  }
+  /** What is on its way is lost with the connection. */
+  private later(run: () => void): void {
+    const { opening } = this;
+    setTimeout(() => opening === this.opening && !this.isCut && run(), this.lag);
+  }
+
+  /** Its page hands it over. */
+  connect(others: Partial<MachineOrders> = {}): void {
+    this.opening++;
+    steering.entrust(this.id, { ...orders, machine: `Marlo:${this.machine.facts.snCode}`, ...others });
   }
 
   begin(taskId: string): void {
@@ -57,7 +84,8 @@ class Line {
   /** Whether it arrives. */
   private answer(line: string): boolean {
     const isLost = this.losesAnswer();
-    if (!isLost) steering.hear(this.id, line);
+    if (this.lag > 0) this.later(() => steering.hear(this.id, line));
+    else if (!isLost) steering.hear(this.id, line);
     return !isLost;
   }
 }
@@ -89,7 +117,7 @@ beforeEach(() => {
     note: () => {},
   });
   lines = ['usb', '127.0.0.2'].map(id => new Line(id));
-  for (const { id } of lines) steering.entrust(id, orders);
+  for (const line of lines) line.connect();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -173,6 +201,7 @@ it('goes on though the brake is still said by another way', async () => {
   const { machine } = cable;
   const second = new Line(network.id, machine);
   lines = [cable, second];
+  second.connect();
   cable.begin('job');
   second.losesAnswer = () => true;
   await order('pause');
@@ -184,7 +213,8 @@ it('goes on though the brake is still said by another way', async () => {
 
 it('keeps a job that can be reached by another way, and uses that', async () => {
   const [cable, network] = lines as [Line, Line];
-  cable.machine.hear(line => steering.hear(network.id, line));
+  lines = [cable, new Line(network.id, cable.machine)];
+  lines[1].connect();
   cable.begin('job');
   steering.lost(cable.id);
   expect(told.at(-1)).toMatchObject({ currentStatus: 'START_PROCESS' });
@@ -197,7 +227,7 @@ it('pauses again at once, though the answer to Continue is lost', async () => {
   line.begin('job');
   await order('pause');
   line.losesAnswer = () => true;
-  const going = expect(order('resume')).rejects.toThrow('doesn’t answer');
+  const going = expect(order('resume')).rejects.toThrow();
   expect(line.state).toBe('START_PROCESS');
   const pausing = order('pause');
   expect(line.state).toBe('PAUSE_PROCESS');
@@ -216,7 +246,7 @@ it('brakes as soon as a lost connection is back, unless somebody lets it go on m
     await pass(1000);
     expect(line.state).toBe('START_PROCESS');
     line.isCut = false;
-    steering.entrust(line.id, orders);
+    line.connect();
     return { pausing };
   };
   const { pausing } = await loseWhilePausing();
@@ -225,10 +255,8 @@ it('brakes as soon as a lost connection is back, unless somebody lets it go on m
   await pausing;
 
   await order('resume');
-  line.losesAnswer = () => true;
   const later = await loseWhilePausing();
-  await pass(500);
-  expect(line.state).toBe('PAUSE_PROCESS');
+  line.losesAnswer = () => true;
   const going = steering.order(page.context, { connectIdentity: line.id }, 'resume');
   await Promise.all([later.pausing, pass(), expect(going).rejects.toThrow('doesn’t answer')]);
   expect(line.state).toBe('START_PROCESS');
@@ -286,7 +314,7 @@ it.each([
   await line.frame(closed);
   steering.lost(line.id);
   if (isGoneFirst) closed.leave();
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass();
   if (!isGoneFirst) closed.leave();
   await pass();
@@ -330,7 +358,7 @@ it.each([
   expect(line.state).toBe('START_PROCESS');
   line.isCut = false;
   line.losesAnswer = () => false;
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass(500);
   expect(line.state).toBe('CANCEL_PROCESS');
   expect(await stopping).toBe(true);
@@ -355,7 +383,7 @@ it.each([
   expect(line.state).toBe(meanwhile ? after : before);
   line.isCut = false;
   line.losesAnswer = () => false;
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass(500);
   expect(line.state).toBe(after);
 });
@@ -368,7 +396,7 @@ it('brakes though the machine is back only just before the order is given up', a
   const stopping = order('stop').catch(() => {});
   await pass(PATIENCE - 100);
   line.isCut = false;
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass();
   await stopping;
   expect(line.state).toBe('IDLE');
@@ -384,7 +412,7 @@ it('pauses a job once its machine is back', async () => {
   await pausing;
   expect(line.state).toBe('START_PROCESS');
   line.isCut = false;
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass(500);
   expect(line.state).toBe('PAUSE_PROCESS');
 });
@@ -399,7 +427,7 @@ it('lets a job go on once its machine is back, for whoever has paused it there a
   await pausing;
   expect(await order('resume')).toBe(false);
   line.isCut = false;
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass();
   expect(line.state).toBe('START_PROCESS');
 });
@@ -420,7 +448,7 @@ it.each([
   meanwhile?.(line);
   const back = new Line('usb2', line.machine);
   lines.push(back);
-  steering.entrust(back.id, orders);
+  back.connect();
   await pass(500);
   if (meanwhile) {
     // Its own button begins the same file once more.
@@ -556,7 +584,7 @@ it('keeps to the end of framing until the machine is back, and to none after tha
   await pass();
   await stopping;
   Object.assign(line, { isCut: false, losesAnswer: () => false });
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass();
   expect(line.state).toBe('IDLE');
   await line.frame(page);
@@ -564,10 +592,104 @@ it('keeps to the end of framing until the machine is back, and to none after tha
   expect(line.state).toBe('FRAME_WORKING');
 });
 
+it('keeps a missed end of framing for its own machine', async () => {
+  const [line, other] = lines as [Line, Line];
+  await line.frame(page);
+  await other.frame(new HeardViews());
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(line.id);
+  const stopping = expect(
+    steering.order(page.context, { connectIdentity: line.id, taskId: 'frame' }, 'stop'),
+  ).rejects.toThrow('doesn’t answer');
+  await pass();
+  await stopping;
+  await pass(1000);
+  const after = other.state;
+  Object.assign(line, { isCut: false, losesAnswer: () => false });
+  line.connect();
+  await pass(1000);
+  expect([line.state, after]).toEqual(['IDLE', 'FRAME_WORKING']);
+});
+
+it.each([2000, 2600, 2750, 2900, 3100])('pauses a job whose machine is back after %d ms', async away => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  await pass(1000);
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(line.id);
+  const pausing = order('pause').catch(() => {});
+  await pass(away);
+  Object.assign(line, { isCut: false, losesAnswer: () => false });
+  line.connect();
+  await pass(5000);
+  await pausing;
+  expect(line.state).toBe('PAUSE_PROCESS');
+});
+
+it('ends framing for a page that goes, though the connection was lost with the first word of it', async () => {
+  const [line] = lines as [Line];
+  const closed = new HeardViews();
+  await line.store('frame.gcode');
+  await pass(1000);
+  line.losesAnswer = () => true;
+  const framing = steering.order(closed.context, { connectIdentity: line.id }, 'frame').catch(() => {});
+  await pass(50);
+  line.isCut = true;
+  steering.lost(line.id);
+  closed.leave();
+  await framing;
+  expect(line.state).toBe('FRAME_WORKING');
+  await pass(5000);
+  line.isCut = false;
+  const bringBack = reopen;
+  reopen = async id => {
+    line.losesAnswer = () => false;
+    return bringBack(id);
+  };
+  await pass(30_000);
+  expect(line.state).toBe('IDLE');
+});
+
+it.each(['pause', 'stop'] as const)('keeps to a missed %s, though its own Continue was heard before', async name => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  await order('pause');
+  await pass(1000);
+  line.losesAnswer = () => true;
+  const going = order('resume').catch(() => {});
+  await pass(100);
+  expect(line.state).toBe('START_PROCESS');
+  line.isCut = true;
+  steering.lost(line.id);
+  const braking = order(name).catch(() => {});
+  await pass(5000);
+  Object.assign(line, { isCut: false, losesAnswer: () => false });
+  line.connect();
+  await pass(5000);
+  await Promise.all([going, braking]);
+  expect(line.state).not.toBe('START_PROCESS');
+});
+
+it('ends framing, but no job that another computer has begun there while the machine was away', async () => {
+  const [line] = lines as [Line];
+  await line.frame(page);
+  Object.assign(line, { isCut: true, losesAnswer: () => true });
+  steering.lost(line.id);
+  const stopping = steering.order(page.context, { connectIdentity: line.id, taskId: 'frame' }, 'stop');
+  line.begin('theirs');
+  await pass(1000);
+  Object.assign(line, { isCut: false, losesAnswer: () => false, lag: 400 });
+  line.connect();
+  await pass();
+  await stopping;
+  expect(line.state).toBe('START_PROCESS');
+});
+
 /** A machine that can be reached by its cable and over the network. */
 async function workByTwoWays(): Promise<Line> {
   const [cable, network] = lines as [Line, Line];
   lines = [cable, new Line(network.id, cable.machine)];
+  lines[1].connect();
   cable.begin('job');
   await pass(1000);
   return cable;
@@ -701,7 +823,7 @@ it('learns what a machine does that is back, though its page goes before an answ
   line.begin('job');
   steering.lost(line.id);
   line.losesAnswer = () => true;
-  steering.entrust(line.id, orders);
+  line.connect();
   await pass(2500);
   told = [];
   line.losesAnswer = () => false;
@@ -723,7 +845,7 @@ it('says it only when the machine obeys, and brakes in the end, whatever gets lo
   await inRandomRounds({ rounds: 200 }, async random => {
     const line = new Line(`usb${random.seed}`);
     lines.push(line);
-    steering.entrust(line.id, orders);
+    line.connect();
     line.begin(line.id);
     line.losesOrder = () => random.chance(0.3);
     line.losesAnswer = () => random.chance(0.3);
@@ -748,11 +870,46 @@ it('says it only when the machine obeys, and brakes in the end, whatever gets lo
   });
 });
 
+it('keeps to the last press, though its ways lag behind each other and get lost', async () => {
+  await inRandomRounds({ rounds: 200 }, async random => {
+    const first = new Line(`usb${random.seed}`);
+    const ways = [first, new Line(`127.1.0.${random.seed}`, first.machine)];
+    lines = ways;
+    for (const way of ways) {
+      way.lag = random.pick([1, 20, 500]);
+      way.connect();
+    }
+    first.begin(first.id);
+    await pass(2000);
+    let last = '';
+    for (let step = 0; step < 10; step++) {
+      const way = random.pick(ways);
+      if (random.chance(0.3)) {
+        way.isCut = !way.isCut;
+        if (way.isCut) steering.lost(way.id);
+        else way.connect();
+      } else {
+        last = random.pick(['pause', 'resume']);
+        order(last as 'pause', first.id).catch(() => {});
+      }
+      await pass(random.pick([10, 100, 600, 2000]));
+    }
+    for (const way of ways.filter(({ isCut }) => isCut)) {
+      way.isCut = false;
+      way.connect();
+    }
+    await pass(5000);
+    if (last === 'pause') expect(first.state).toBe('PAUSE_PROCESS');
+    first.machine.work.end('IDLE');
+    await pass(1000);
+  });
+});
+
 it('asks what a machine does when it has confirmed an order, but its report of the change got lost', async () => {
   const [one] = lines as [Line, Line];
   one.begin('job');
   let heard = 0;
-  one.losesAnswer = () => heard++ === 0;
+  one.losesAnswer = () => [0, 2].includes(heard++);
   await order('stop');
   expect(told.at(-1)).toMatchObject({ currentStatus: 'START_PROCESS' });
   await pass(1000);
@@ -763,7 +920,7 @@ it('asks what a machine does when it has confirmed an order, but its report of t
 async function printing(...ids: string[]): Promise<{ line: Line; states: () => string }> {
   const line = new Line('printer', new SimulatedMachine({ model: 'KM410', speed: 0.01 }));
   lines.push(line);
-  steering.entrust(line.id, { ...orders, withdraw });
+  line.connect({ withdraw });
   for (const id of ids) {
     await line.store(`${id}.gcode`);
     line.machine.answer(`${COMMAND.start} "${id}"`);

@@ -1,3 +1,4 @@
+import { type Print, quote } from '@/protocol/machine-commands';
 import {
   jobStatus,
   type JobReport,
@@ -5,17 +6,15 @@ import {
   type MachineReport,
   type OrderName,
   type OrderTarget,
+  readReport,
 } from '@/protocol/machine-orders';
-import type { Print } from '@/protocol/machine-commands';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import type { MachineMessage } from './framing';
-import { BRAKES, runOf, SteeredMachine } from './steered-machine';
+import { isBrake, PATIENCE, SteeredMachine, TICK } from './steered-machine';
 
-const TOLD_EVERY = 1000;
-const ANSWER_LIMIT = 1000;
-/** A machine that gives no report to so many has none. */
-const QUESTIONS = 10;
+const { CANCEL_PROCESS, DISCONNECT, IDLE } = PROCESSING_EVENT;
+
 /** From one try to bring a lost machine back to the next: first one, then up to three times as long. */
 const APART = 1000;
 /** So often something else may answer in its place: each time a port is opened, most boards start anew. */
@@ -23,11 +22,9 @@ const STRANGERS = 3;
 /** The list of jobs gives up such a job then, too. */
 const GIVEN_UP = 30 * 60_000;
 
-const stateOf = ({ status, taskId, prints = [] }: MachineReport) =>
-  [status, taskId, ...prints.flatMap(print => [print.taskId, print.status])].join();
-const nameOf = ({ orders, connectIdentity }: SteeredMachine) => orders.machine ?? connectIdentity;
-/** Whether there is a job that a list could show. */
-const hasNews = ({ taskId, prints }: MachineReport) => Boolean(taskId || prints?.length);
+/** What the list of jobs hears of, as often as each second of work. */
+const newsIn = ({ status, taskId, time, prints = [] }: MachineReport) =>
+  [status, taskId, Math.floor(time), ...prints.flatMap(print => [print.taskId, print.status])].join();
 
 /** As it was last heard. */
 export interface MachineAtWork {
@@ -48,288 +45,242 @@ export interface SteeringPorts {
   note(connectIdentity: string, machine?: MachineAtWork): void;
 }
 
+/** A machine that its package has handed over, whatever ways lead to it. */
+interface Machine {
+  orders: MachineOrders;
+  /** Wherever it has been connected. */
+  addresses: Set<string>;
+  state: SteeredMachine;
+  /** It was lost while it moved, and is looked for. */
+  search?: { way: string };
+  /** Called after each change, by those who have pressed something. */
+  waiting: Set<() => void>;
+  ticking?: NodeJS.Timeout;
+}
+
 /** Steers machines without their pages: each order goes straight out, and what a page began for itself ends with it. */
 export class Steering {
-  private readonly machines = new Map<string, SteeredMachine>();
-  /** Whose connection was lost. It may come back while Pause or Stop is still being said, and by another address. */
-  private readonly away = new Set<SteeredMachine>();
+  private readonly machines = new Map<string, Machine>();
   /** Where somebody answers again who has been asked for a name. */
   private readonly asked = new Set<string>();
-  /** Lost while they moved, as they were last heard, and looked for. */
-  private readonly wanted = new Map<SteeredMachine, MachineReport>();
-  /** The pages for which machines show the way round a job, also while one is lost or back by another way. */
-  private readonly framedFor = new Map<string, RequestContext>();
   private readonly pages = new WeakSet<RequestContext>();
-  private readonly gonePages = new WeakSet<RequestContext>();
 
   constructor(private readonly ports: SteeringPorts) {}
 
-  entrust(connectIdentity: string, orders: MachineOrders): void {
-    const known = this.machines.get(connectIdentity);
-    if (known) {
-      known.orders = orders;
-      return;
-    }
-    // Another machine may have got the address of one that was lost.
-    const isSame = ({ orders: { machine } }: SteeredMachine) =>
-      !machine || !orders.machine || machine === orders.machine;
-    const machine = this.lostAt(connectIdentity).find(isSame) ?? this.create(connectIdentity, orders);
-    this.wanted.delete(machine);
-    if (this.away.delete(machine)) machine.comeBack(orders);
-    this.machines.set(connectIdentity, machine);
-    void this.learn(machine);
+  entrust(way: string, orders: MachineOrders): void {
+    const fresh = { addresses: new Set<string>(), state: new SteeredMachine(), waiting: new Set<() => void>() };
+    const machine: Machine = Object.assign(this.machines.get(orders.machine) ?? fresh, { orders });
+    this.machines.set(orders.machine, machine);
+    if (machine.state.ways.includes(way)) return;
+    // Another one had this address.
+    this.lost(way);
+    machine.addresses.add(way);
+    machine.search = undefined;
+    this.change(machine, machine.state.connected(way), true);
   }
 
-  private create(connectIdentity: string, orders: MachineOrders): SteeredMachine {
-    const { ports } = this;
-    const machine: SteeredMachine = new SteeredMachine(
-      connectIdentity,
-      orders,
-      async (cmd, timeout, args) => {
-        const present = this.machines.get(connectIdentity);
-        if (present && present !== machine) throw new Error('Another machine answers there now.');
-        return ports.ask(connectIdentity, cmd, machine.orders, timeout, args);
-      },
-      () => ports.fallSilent(connectIdentity),
-    );
-    return machine;
+  /** It worked when the application ended, and is looked for like any that is lost at work. */
+  recall(way: string, { orders, last }: MachineAtWork): void {
+    if (this.machines.has(orders.machine)) return;
+    this.entrust(way, orders);
+    const machine = this.at(way)!;
+    machine.state = machine.state.heard(way, last);
+    this.lost(way);
   }
 
-  /**
-   * It worked when the application ended, and is looked for like any that was lost at work: until its project is open
-   * again, nobody else would bring back its brakes.
-   */
-  recall(connectIdentity: string, { orders, last }: MachineAtWork): void {
-    if (this.machines.has(connectIdentity)) return;
-    const machine = this.create(connectIdentity, orders);
-    machine.last = last;
-    this.machines.set(connectIdentity, machine);
-    this.lost(connectIdentity);
-  }
-
-  /** What it does now. Its page asks as well, but may go before an answer has come. */
-  private async learn(machine: SteeredMachine): Promise<void> {
-    const { connectIdentity } = machine;
-    for (let attempt = 0; attempt < QUESTIONS; attempt++) {
-      if (machine.last || this.machines.get(connectIdentity) !== machine) return;
-      const { orders } = machine;
-      const pause = new Promise(done => setTimeout(done, ANSWER_LIMIT));
-      await this.ports.ask(connectIdentity, orders.report, orders, ANSWER_LIMIT).catch(() => pause);
-    }
-  }
-
-  hear(connectIdentity: string, message: MachineMessage): void {
-    // Something else may have been plugged in there, and has words of its own.
-    if (typeof message === 'string' && /^M\d/.test(message)) void this.takeUp(connectIdentity);
-    const machine = this.machines.get(connectIdentity);
-    const before = machine?.last;
-    // A report of rest may still be on its way when framing has been ordered.
-    const couldFrame = !before || machine?.isFraming;
-    const hadJob = machine?.hasJob;
-    const report = machine?.hear(message);
-    if (!machine || !report) return;
-    if (before) this.endForgotten(before, report);
-    if (before?.taskId !== report.taskId || hadJob !== machine.hasJob)
-      this.ports.note(connectIdentity, machine.hasJob ? { orders: machine.orders, last: report } : undefined);
-    for (const lost of this.away) machine.takeOver(lost);
-    const page = this.framedFor.get(nameOf(machine));
-    if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(nameOf(machine));
-    // It was deaf or out of reach when its page went, and nobody else would tell it to end.
-    else if (page && this.gonePages.has(page) && machine.isFraming && !machine.isStopping) this.stop(machine);
-    const isNew = !before || stateOf(before) !== stateOf(report);
-    if (hasNews(report) && (isNew || performance.now() - machine.toldAt >= TOLD_EVERY)) this.tell(machine);
-  }
-
-  lost(connectIdentity: string): void {
-    const machine = this.machines.get(connectIdentity);
+  lost(way: string): void {
+    const machine = this.at(way);
     if (!machine) return;
-    this.machines.delete(connectIdentity);
-    this.away.add(machine);
-    machine.lost();
-    const { last, hasJob } = machine;
-    if (!last || machine.rests) return;
-    // The same machine may be connected by another way as well.
-    if (hasJob && this.find(last).length === 0) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
-    void this.bringBack(machine, { ...last });
+    const state = machine.state.lost(way);
+    this.change(machine, state);
+    if (state.ways.length > 0) return;
+    if (state.hasJob) this.tell(state.report!, DISCONNECT);
+    if (!state.rests) void this.bringBack(machine, way);
   }
 
-  /** Somebody has closed the connection, or all of them: it isn't looked for. */
-  giveUp(connectIdentity?: string): void {
-    if (connectIdentity) this.ports.note(connectIdentity);
-    for (const machine of this.wanted.keys())
-      if ([undefined, machine.connectIdentity].includes(connectIdentity)) this.wanted.delete(machine);
-  }
-
-  /**
-   * Its project may look for another machine by now, or be closed, and nobody could stop it. Pages that want the machine as
-   * well find it connected.
-   */
-  private async bringBack(machine: SteeredMachine, last: MachineReport): Promise<void> {
-    this.wanted.set(machine, last);
+  /** Its project may be closed by now, or look for another machine, and nobody could stop it. */
+  private async bringBack(machine: Machine, way: string): Promise<void> {
+    const search = (machine.search = { way });
     const begin = performance.now();
     let strangers = 0;
     for (let attempt = 1; strangers < STRANGERS && performance.now() - begin < GIVEN_UP; attempt++) {
       await new Promise(done => setTimeout(done, Math.min(attempt, 3) * APART));
-      if (this.wanted.get(machine) !== last) return;
-      // Framing bears the same name on every machine.
-      const otherWays = [...this.waysTo(machine.orders.machine), ...(machine.hasJob ? this.find(last) : [])];
-      if (otherWays.length > 0) continue;
-      const isBack = await this.ports.reopen(machine.connectIdentity, machine.orders.machine).catch(() => undefined);
-      if (isBack === false || (isBack && !(await this.takeUp(machine.connectIdentity)))) strangers++;
+      if (machine.search !== search) return;
+      const isBack = await this.ports.reopen(way, machine.orders.machine).catch(() => undefined);
+      if (isBack === false || (isBack && !(await this.takeUp(way)))) strangers++;
     }
-    if (this.wanted.get(machine) === last) this.giveUp(machine.connectIdentity);
+    if (machine.search === search) this.giveUp(way);
   }
+
+  /** Somebody has closed the connection, or all of them: it isn't looked for. */
+  giveUp(way?: string): void {
+    if (way) this.ports.note(way);
+    for (const machine of this.all(({ search }) => !way || search?.way === way)) machine.search = undefined;
+  }
+
+  /** Whoever connects it again may go before it has handed it over. False when another machine has its place. */
+  private async takeUp(way: string): Promise<boolean> {
+    const lost = this.all(({ state, addresses }) => state.ways.length === 0 && addresses.has(way));
+    if (lost.length === 0 || this.at(way) || this.asked.has(way)) return true;
+    const [{ orders }] = lost;
+    this.asked.add(way);
+    try {
+      const { snCode } = JSON.parse(String(await this.ports.ask(way, orders.facts, orders, APART)));
+      const back = lost.find(machine => !snCode || machine.orders.machine.endsWith(`:${snCode}`));
+      // Its page may have been quicker.
+      if (back && !this.at(way)) this.entrust(way, back.orders);
+      return this.at(way) !== undefined;
+    } catch {
+      // Whatever it says next, it is asked again.
+      return true;
+    } finally {
+      this.asked.delete(way);
+    }
+  }
+
+  private all(isMeant: (machine: Machine) => unknown): Machine[] {
+    return [...this.machines.values()].filter(isMeant);
+  }
+  private at(way: string): Machine | undefined {
+    return this.all(({ state }) => state.ways.includes(way))[0];
+  }
+
+  waysTo(name: string): readonly string[] {
+    return this.machines.get(name)?.state.ways ?? [];
+  }
+  hasJob(way: string): boolean {
+    return this.at(way)?.state.hasJob ?? false;
+  }
+  /** One that has fallen silent at work may live: its board would start anew with another opening of its port. */
+  rests(way: string): boolean {
+    const [lost] = this.all(({ search }) => search?.way === way);
+    return (this.at(way) ?? lost)?.state.rests ?? true;
+  }
+
+  // ---- what is wanted
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */
   async order(page: RequestContext, target: OrderTarget, name: OrderName): Promise<boolean> {
-    const mayWait = name === 'stop';
-    const isBrake = BRAKES.includes(name);
-    const connected = this.find(target, mayWait);
-    // A brake is said until the machine obeys, also while its connection is lost for a moment, and by any other way: the one
-    // that is meant may be open and deaf.
-    const others = target.taskId && isBrake ? this.find({ taskId: target.taskId }, mayWait) : [];
-    const away = isBrake && connected.length === 0 ? this.find(target, mayWait, this.away) : [];
-    const names = [...connected, ...away].map(nameOf);
-    // Framing bears the same name on every machine.
-    const sameJob = others.filter(way => way.hasJob || names.includes(nameOf(way)));
-    const ways = [...new Set([...connected, ...sameJob, ...away])];
-    const [latest] = ways;
-    if (!latest && name === 'resume') for (const lost of this.find(target, false, this.away)) lost.forgetPause();
-    if (!latest?.orders[name]) return false;
-    if (name === 'frame') this.frameFor(page, latest);
-    // What a second connection to it still says, or would say once it hears again, too.
-    const taskId = latest.hasJob ? (target.taskId ?? latest.last?.taskId) : undefined;
-    for (const way of taskId ? this.find({ taskId }, true) : []) {
-      way.takeBack(name, taskId);
-      if (name === 'resume') way.forgetPause();
-    }
+    const { taskId = '' } = target;
+    const way = 'connectIdentity' in target ? target.connectIdentity : '';
+    const there = this.at(way);
+    const isMeant = (machine: Machine) =>
+      machine === there ||
+      (taskId && machine.state.runOf(taskId)) ||
+      (way ? !there && machine.addresses.has(way) : machine.state.report?.taskId === taskId);
+    const found = this.all(machine => machine.orders[name] && isMeant(machine));
+    const present = found.filter(({ state }) => state.ways.length > 0);
+    // Whoever lets a job go on whose machine is away wants no Pause any more once that is back.
+    if (name === 'resume' && present.length === 0)
+      for (const machine of found) machine.state = machine.state.pressed(name, taskId);
     // Whoever else claims the job doesn't get the brake in place of the machine that works on it.
-    const told = isBrake ? ways.filter(({ orders }) => orders[name]) : [latest];
-    await Promise.any(told.map(way => way.order(name, target.taskId))).catch(({ errors }: AggregateError) => {
+    const told = isBrake(name) ? found : present.filter(machine => !there || machine === there).slice(0, 1);
+    if (told.length === 0) return false;
+    if (name === 'frame' && !this.pages.has(page)) {
+      this.pages.add(page);
+      page.onGone(() => this.endFraming(undefined, page));
+    }
+    await Promise.any(told.map(machine => this.press(machine, name, taskId, page))).catch(({ errors }) => {
       throw errors[0];
     });
-    // The lost way needn't say it any more, least of all when it is back.
-    for (const way of told) if (this.away.has(way)) way.endOrders(name);
     return true;
   }
 
-  /** Settles when no machine frames any more, or the one that is named. */
-  async endFraming(connectIdentity?: string): Promise<void> {
-    const machines = this.framingFor().filter(machine =>
-      [undefined, machine.connectIdentity].includes(connectIdentity),
-    );
-    await Promise.allSettled(machines.map(machine => machine.order('stop')));
+  private press(machine: Machine, name: OrderName, taskId?: string, page?: RequestContext): Promise<void> {
+    const job = machine.state.jobOf(name, taskId);
+    const state = machine.state.pressed(name, job, page);
+    if (state === machine.state) return Promise.resolve();
+    this.change(machine, state, true);
+    if (!isBrake(name)) void this.say(machine, state.ways[0], name, job);
+    return new Promise((resolve, reject) => {
+      const look = (isLate = false) => {
+        const isObeyed = machine.state.outcome(name, job, isLate);
+        if (isObeyed === undefined && !isLate) return;
+        clearTimeout(limit);
+        machine.waiting.delete(look);
+        if (isObeyed) resolve();
+        else reject(new Error(`The machine ${isLate ? 'doesn’t answer' : 'refuses'} (${name}).`));
+      };
+      const limit = setTimeout(look, PATIENCE, true);
+      machine.waiting.add(look);
+      look();
+    });
   }
 
-  hasJob(connectIdentity: string): boolean {
-    return this.machines.get(connectIdentity)?.hasJob ?? false;
+  /** Settles when no machine frames any more, or the one that is named, or those that do for a page. */
+  async endFraming(way?: string, page?: RequestContext): Promise<void> {
+    const isMeant = ({ state: { framer, ways } }: Machine) =>
+      framer && (page ? framer === page : ways.includes(way ?? ways[0]));
+    await Promise.allSettled(this.all(isMeant).map(machine => this.press(machine, 'stop')));
   }
 
-  /** One that has fallen silent at work may live: its board would start anew with another opening of its port. */
-  rests(connectIdentity: string): boolean {
-    const { machines, wanted } = this;
-    return machines.get(connectIdentity)?.rests ?? !this.lostAt(connectIdentity).some(machine => wanted.has(machine));
+  /** Says what is due, if the event calls for that. */
+  private change(machine: Machine, state: SteeredMachine, isCall = false): void {
+    const tick = () => {
+      machine.ticking = undefined;
+      this.change(machine, machine.state.ticked(), true);
+      if (machine.state.hasFallenSilent) for (const way of machine.state.ways) this.ports.fallSilent(way);
+    };
+    machine.state = state;
+    for (const look of machine.waiting) look();
+    if (state.ways.length > 0 && (state.isOpen || !state.rests)) machine.ticking ??= setTimeout(tick, TICK).unref();
+    for (const { name, job } of isCall ? state.due : [])
+      for (const way of state.ways) void this.say(machine, way, name, job);
   }
 
-  /** The connections to a machine by its name. */
-  waysTo(name: string | undefined): string[] {
-    return [...this.machines.values()].flatMap(({ orders, connectIdentity }) =>
-      name && orders.machine === name ? connectIdentity : [],
-    );
+  private async say(machine: Machine, way: string, name: OrderName | 'report', job: string): Promise<void> {
+    const { orders } = machine;
+    const withdraw = name === 'stop' && job ? orders.withdraw : undefined;
+    const asking = this.ports.ask(way, withdraw ?? orders[name]!, orders, PATIENCE, withdraw && quote(job));
+    const answer = await asking.catch(() => undefined);
+    if (answer !== undefined && name !== 'report')
+      this.change(machine, machine.state.answered(name, job, answer === orders.confirmed));
+  }
+
+  // ---- what is reported
+
+  hear(way: string, message: MachineMessage): void {
+    if (typeof message !== 'string') return;
+    // Something else may have been plugged in there, and has words of its own.
+    if (/^M\d/.test(message)) void this.takeUp(way);
+    const machine = this.at(way);
+    if (!machine || !message.startsWith(`${machine.orders.report} {`)) return;
+    const told = readReport(message.slice(machine.orders.report.length));
+    const { state: former } = machine;
+    const state = told ? former.heard(way, told) : former;
+    if (state === former) return;
+    this.change(machine, state, former.quiet > 0 || former.heardAt === undefined);
+    this.compare(machine, former);
+  }
+
+  /** Tells the list of jobs what is new, and the next start who works. */
+  private compare(machine: Machine, former: SteeredMachine): void {
+    const { orders, state } = machine;
+    const last = state.report!;
+    const before = former.heardAt === undefined ? undefined : former.report;
+    if (before?.taskId !== last.taskId || former.hasJob !== state.hasJob)
+      for (const way of state.ways) this.ports.note(way, state.hasJob ? { orders, last } : undefined);
+    if (before) this.endForgotten(former, last);
+    if ((last.taskId || last.prints?.length) && (!before || newsIn(before) !== newsIn(last))) this.tell(last);
+  }
+
+  /** Jobs that it knows no more: a cable doesn't notice that its machine was switched off and on again. */
+  private endForgotten(former: SteeredMachine, now: MachineReport): void {
+    const { taskId, progress, prints } = former.report!;
+    const isGone = (print: Print) => !print.ended && now.prints?.every(one => one.taskId !== print.taskId);
+    const ended = prints?.filter(isGone).map(print => ({ ...print, status: CANCEL_PROCESS, ended: Date.now() }));
+    if (ended ? ended.length > 0 : taskId && taskId !== now.taskId && former.runOf(taskId))
+      this.tell({ ...former.report!, prints: ended }, jobStatus({ status: IDLE, progress }));
   }
 
   /** For a list of jobs that begins anew. */
   tellAll(): void {
-    for (const machine of this.machines.values())
-      if (machine.hasJob || machine.last?.prints?.length) this.tell(machine);
+    for (const { state } of this.all(({ state }) => state.ways.length > 0))
+      if (state.hasJob || state.report?.prints?.length) this.tell(state.report!);
   }
 
-  private lostAt(connectIdentity: string): SteeredMachine[] {
-    return this.find({ connectIdentity }, false, this.away);
-  }
-
-  /**
-   * The page that connects it again may go before it has handed it over, and leave it at work. False when another machine
-   * has its place.
-   */
-  private async takeUp(connectIdentity: string): Promise<boolean> {
-    const [latest] = this.lostAt(connectIdentity);
-    if (!latest || this.machines.has(connectIdentity)) return true;
-    const { facts, machine } = latest.orders;
-    if (!facts || !machine) {
-      this.entrust(connectIdentity, latest.orders);
-      return true;
-    }
-    if (this.asked.has(connectIdentity)) return true;
-    this.asked.add(connectIdentity);
-    try {
-      const answer = await this.ports.ask(connectIdentity, facts, latest.orders, ANSWER_LIMIT);
-      // Whatever it says next, it is asked again.
-      if (typeof answer !== 'string') return true;
-      const { snCode } = JSON.parse(answer) as { snCode?: string };
-      const isIt = ({ orders }: SteeredMachine) => !snCode || orders.machine?.endsWith(`:${snCode}`);
-      const back = this.lostAt(connectIdentity).find(isIt);
-      // Its page may have been quicker.
-      if (back && !this.machines.has(connectIdentity)) this.entrust(connectIdentity, back.orders);
-      return back !== undefined || this.machines.has(connectIdentity);
-    } catch {
-      return true;
-    } finally {
-      this.asked.delete(connectIdentity);
-    }
-  }
-
-  /** A job may be reached by two ways: the one that was heard last comes first. */
-  private find(
-    target: OrderTarget,
-    mayWait = false,
-    machines: Pick<ReadonlySet<SteeredMachine>, 'values'> = this.machines,
-  ): SteeredMachine[] {
-    const isMeant = (machine: SteeredMachine) =>
-      'connectIdentity' in target
-        ? machine.connectIdentity === target.connectIdentity
-        : machine.last?.taskId === target.taskId || (mayWait && machine.holds(target.taskId));
-    return [...machines.values()].filter(isMeant).sort((one, other) => other.heardAt - one.heardAt);
-  }
-
-  /**
-   * Jobs that it had before and knows nothing of any more: a cable doesn't notice that its machine was switched off and
-   * on again, and the list would show them at work for ever.
-   */
-  private endForgotten(before: MachineReport, now: MachineReport): void {
-    const { taskId: id, time: worked, progress, prints } = before;
-    const { CANCEL_PROCESS, IDLE } = PROCESSING_EVENT;
-    const isGone = ({ taskId, ended }: Print) => !ended && !now.prints?.some(print => print.taskId === taskId);
-    const gone = now.prints ? (prints?.filter(isGone) ?? []) : [];
-    const ended = gone.map(print => ({ ...print, status: CANCEL_PROCESS, ended: Date.now() }));
-    if (ended.length > 0) this.ports.tell({ id, currentStatus: CANCEL_PROCESS, worked, progress, prints: ended });
-    else if (!prints && id && id !== now.taskId && runOf(before, id))
-      this.ports.tell({ id, currentStatus: jobStatus({ status: IDLE, progress }), worked, progress });
-  }
-
-  private tell(machine: SteeredMachine, currentStatus = jobStatus(machine.last!)): void {
-    const { taskId: id, time: worked, progress, prints } = machine.last!;
-    machine.toldAt = performance.now();
+  private tell(report: MachineReport, currentStatus = jobStatus(report)): void {
+    const { taskId: id, time: worked, progress, prints } = report;
     this.ports.tell({ id, currentStatus, worked, progress, prints });
-  }
-
-  /** Machines that were told to frame, for this page or for any. */
-  private framingFor(page?: RequestContext): SteeredMachine[] {
-    const owned = [...this.framedFor].flatMap(([name, owner]) => (!page || owner === page ? name : []));
-    return [...this.machines.values()].filter(machine => owned.includes(nameOf(machine)) && !machine.hasJob);
-  }
-
-  private frameFor(page: RequestContext, machine: SteeredMachine): void {
-    this.framedFor.set(nameOf(machine), page);
-    if (this.pages.has(page)) return;
-    this.pages.add(page);
-    page.onGone(() => {
-      this.gonePages.add(page);
-      for (const one of this.framingFor(page)) this.stop(one);
-    });
-  }
-
-  private stop(machine: SteeredMachine): void {
-    machine.order('stop').catch((error: unknown) => console.error('=> end framing', error));
   }
 }
