@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
-import { HAS_JOB, heldByAlarm, jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
+import { HAS_JOB, jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
@@ -281,10 +281,6 @@ export class ConnectedMachine extends BaseExtension {
     this.follow(report);
   }
 
-  /** The job that was cancelled last. Its machine may go on with an alarm, which holds nothing any more then. */
-  protected stopped?: string;
-  /** In the middle of a job. */
-  protected hasAlarm = false;
   /** Of the job that was sent last. */
   protected pace: number[] = [];
   /** Seconds of its job that the machine has behind it. */
@@ -304,11 +300,9 @@ export class ConnectedMachine extends BaseExtension {
     timer?.setStart(estimate, this.done);
   }
 
-  protected follow(told: MachineStatus): void {
+  /** The host has read it: an alarm in the middle of a job comes as a pause. */
+  protected follow(report: MachineStatus): void {
     const { currentStatus, taskId: known } = this.deviceInfo;
-    const report = heldByAlarm(told, this.isInProcessing && known !== this.stopped ? known : undefined);
-    this.hasAlarm = report !== told;
-    if (told.status === PROCESSING_EVENT.START_PROCESS) this.stopped = undefined;
     const { progress, taskId } = report;
     // Ours has ended unheard, and somebody else's has its place.
     if (JOB_STATES.includes(report.status) && taskId && taskId !== this.currentTask) this.hasUploadGcode = false;

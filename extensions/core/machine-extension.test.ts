@@ -476,30 +476,17 @@ it('calls no job complete whose machine was switched off', () => {
   expect(ext.deviceInfo).toMatchObject({ currentStatus: 'CANCEL_PROCESS', taskId: 'job' });
 });
 
-it('holds its job while the machine gives an alarm, and takes none for a job of before', () => {
-  const say = (status: string, taskId = 'job') =>
-    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 0.5, time: 9 })}`);
+it('ends a job with the alarm that is left after a Stop, and takes none for a job of before', () => {
+  const say = (status: string) =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId: 'job', progress: 0.5, time: 9 })}`);
   ext.hasUploadGcode = true;
   say('START_PROCESS');
+  // So the host reads an alarm in the middle of a job.
+  say('PAUSE_PROCESS');
   say('error');
-  expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['PAUSE_PROCESS', true]);
-  say('IDLE');
   expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['CANCEL_PROCESS', false]);
   say('error');
   expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['error', false]);
-});
-
-it('holds nothing any more once it is cancelled, though the machine goes on with its alarm', async () => {
-  const alarm = '{"status":"error","taskId":"job","progress":0.5,"time":9}';
-  const say = (report: string) => ext.deviceCmdParsing(`${COMMAND.status} ${report}`);
-  const { status } = answers;
-  onTestFinished(() => void (answers.status = status));
-  answers.status = alarm;
-  ext.hasUploadGcode = true;
-  say(alarm.replace('error', 'START_PROCESS'));
-  say(alarm);
-  await ext.cancelProcessing();
-  expect([ext.deviceInfo.currentStatus, ext.isInProcessing]).toEqual(['CANCEL_PROCESS', false]);
 });
 
 it('keeps the ways to the machine that another project has found', async () => {

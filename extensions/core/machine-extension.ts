@@ -262,13 +262,7 @@ export class MachineExtension extends JobBuilder {
     return this.steer('resume', job);
   }
   override cancelProcessing(job = this.currentTask): Promise<void> {
-    return this.whileTrue('cancelProcessingLoading', async () => {
-      await this.steer('stop', job);
-      this.stopped = job;
-      // It says nothing new then.
-      const report = this.hasAlarm && (await this.askStatus().catch(() => undefined));
-      if (report) this.follow(report);
-    });
+    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop', job));
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {

@@ -65,13 +65,13 @@ it('prints once more what was asked for, though the next print has begun meanwhi
 
 it('shows a print no longer that was withdrawn while the printer lacks paper', () => {
   says('START_PROCESS', 'first');
-  const jam = { status: 'error', taskId: 'first', progress: 0.5, time: 9 };
+  const jam = { taskId: 'first', progress: 0.5, time: 9 };
   const print = { taskId: 'first', time: 9 };
-  const tell = (...prints: object[]) =>
-    printer.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ ...jam, prints })}`);
-  tell({ ...print, status: 'PAUSED' });
+  const tell = (status: string, ...prints: object[]) =>
+    printer.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ ...jam, status, prints })}`);
+  tell('PAUSE_PROCESS', { ...print, status: 'PAUSED' });
   expect(printer.isInProcessing).toBe(true);
-  tell({ ...print, status: 'CANCEL_PROCESS', ended: 1 });
+  tell('error', { ...print, status: 'CANCEL_PROCESS', ended: 1 });
   expect(printer.isInProcessing).toBe(false);
 });
 

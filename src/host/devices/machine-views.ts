@@ -7,12 +7,12 @@ import type { Steering } from './steering';
 export class MachineViews {
   constructor(
     private readonly views: Pick<ViewManager, 'setToAllProjectViewWebContent' | 'getProjectViewById'>,
-    /** Hears first. */
+    /** Hears first, and reads reports for all. */
     private readonly steering?: Pick<Steering, 'hear' | 'lost'>,
   ) {}
 
-  message(connectIdentity: string, msg: MachineMessage): void {
-    this.steering?.hear(connectIdentity, msg);
+  message(connectIdentity: string, told: MachineMessage): void {
+    const msg = this.steering?.hear(connectIdentity, told) ?? told;
     const data = { msg, connectIdentity, id: randomUUID() };
     this.views.setToAllProjectViewWebContent({ eventName: 'DeviceMessage', data });
   }

@@ -782,6 +782,10 @@ it('takes an alarm in the middle of a job for no end of that', async () => {
   line.begin('job');
   line.machine.work.set('error');
   expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'PAUSE_PROCESS' });
+  const alarm = `${COMMAND.status} ${JSON.stringify(line.machine.work.status)}`;
+  expect(alarm).toContain('error');
+  // Pages hear it as the list does.
+  expect(steering.hear(line.id, alarm)).toContain('PAUSE_PROCESS');
   expect(steering.rests(line.id)).toBe(false);
   line.machine.work.set('START_PROCESS');
   expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });

@@ -239,18 +239,22 @@ export class Steering {
 
   // ---- what is reported
 
-  hear(way: string, message: MachineMessage): void {
-    if (typeof message !== 'string') return;
+  /** Gives what the machine does, if the message tells that: pages and the list go by the same reading. */
+  hear(way: string, message: MachineMessage): string | undefined {
+    if (typeof message !== 'string') return undefined;
     // Something else may have been plugged in there, and has words of its own.
     if (/^M\d/.test(message)) void this.takeUp(way);
     const machine = this.at(way);
-    if (!machine || !message.startsWith(`${machine.orders.report} {`)) return;
-    const told = readReport(message.slice(machine.orders.report.length));
+    const word = machine?.orders.report;
+    if (!machine || !message.startsWith(`${word} {`)) return undefined;
+    const told = readReport(message.slice(word!.length));
     const { state: former } = machine;
     const state = told ? former.heard(way, told) : former;
-    if (state === former) return;
-    this.change(machine, state, former.quiet > 0 || former.heardAt === undefined);
-    this.compare(machine, former);
+    if (state !== former) {
+      this.change(machine, state, former.quiet > 0 || former.heardAt === undefined);
+      this.compare(machine, former);
+    }
+    return state.report && `${word} ${JSON.stringify(state.report)}`;
   }
 
   /** Tells the list of jobs what is new, and the next start who works. */
