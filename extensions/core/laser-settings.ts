@@ -80,7 +80,7 @@ export const laserValues: Record<keyof typeof laserTypes, LaserValues> = {
     repeat: 1,
     enableKerf: false,
     kerfDistance: 0.1,
-    common_edge: false,
+    common_edge: true,
     ...holdingPoints,
   },
   [BITMAP_ENGRAVING]: { power: 60, speed: 160, repeat: 1, ...picture },

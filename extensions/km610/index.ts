@@ -62,6 +62,7 @@ export class Ext extends extensionOf(cutter) {
       const { processingType = VECTOR_CUTTING, processIgnore } = displays.get(id) ?? displays.get(sourceId) ?? {};
       return processingType === VECTOR_CUTTING && !processIgnore;
     },
+    area,
   );
   private readonly view = new LeadLineView(this.tangentLine, () => this.tellLines());
   private readonly tool = new LeadLineTool(this.tangentLine);

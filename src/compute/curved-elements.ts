@@ -5,8 +5,10 @@ import { GCODE_HEADER, GCodeWriter, machinePower, type Plotter } from './gcode/g
 import { aroundCylinder, overSurface, type Place, type Projection } from './gcode/projection';
 import { SurfacePlotter } from './gcode/surface-plotter';
 import { TextOutput } from './gcode/text-output';
+import { findEnclosures } from './geometry/enclosures';
 import { orderContours } from './geometry/order-contours';
 import { readSvg } from './geometry/read-svg';
+import { SheetPlan } from './geometry/sheet-plan';
 import type { CylinderDescription, JobBounds, JobParams, SurfaceDescription } from '@/protocol/job-manifest';
 import { JobMeasure } from './measure/job-measure';
 import type { Drive } from './measure/move-clock';
@@ -95,8 +97,12 @@ const passes = (count: number) => Math.max(1, Math.round(count || 1));
 
 export const writeCurvedPath = async (element: PathElement & Workpiece) => {
   const contours = readSvg(await readFile(element.svgFilename, 'utf8')).flatMap(shape => shape.contours);
+  const enclosures = findEnclosures(
+    await SheetPlan.of(contours),
+    contours.map((contour, line) => ({ ...contour, line })),
+  );
   return writeElement(element, { isVector: true, scanPitch: null }, async plotter => {
-    for (const contour of await orderContours(contours)) {
+    for (const contour of orderContours(contours, { enclosures })) {
       drawContour(plotter, contour, { power: machinePower(element.S), passes: passes(element.N) });
     }
   });

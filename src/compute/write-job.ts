@@ -7,6 +7,7 @@ import { ScanLinePlotter } from './gcode/scan-lines';
 import type { TextOutput } from './gcode/text-output';
 import { CutEdges } from './geometry/common-edges';
 import { widenOutlines } from './geometry/cut-width';
+import { findEnclosures, type PlannedCut } from './geometry/enclosures';
 import { fillShapes } from './geometry/fill-shapes';
 import type { Contour } from './geometry/flatten-path';
 import { holdingPoints } from './geometry/holding-points';
@@ -14,6 +15,7 @@ import { joinFills } from './geometry/join-fills';
 import { addLeadIns } from './geometry/lead-ins';
 import { orderContours } from './geometry/order-contours';
 import { readSvg, type SvgShape } from './geometry/read-svg';
+import { SheetPlan } from './geometry/sheet-plan';
 import { divide } from './geometry/stretches';
 import { joinOutlines } from './geometry/whole-outlines';
 import { groupElements, isCut, isVector, kindOf } from './job-groups';
@@ -29,7 +31,8 @@ export class JobWriter {
   private block: Record<string, unknown> = {};
   private head?: string;
   /** Whole outlines of what is cut through, which make up for the width of their cut. */
-  private readonly cuts = new Map<JobElement, Contour[]>();
+  private readonly cuts = new Map<JobElement, PlannedCut[]>();
+  private plan?: SheetPlan;
 
   constructor(
     output: TextOutput,
@@ -78,19 +81,20 @@ export class JobWriter {
 
   /** Looks at the job as a whole: a hole may be drawn as an element of its own, with settings and a layer of its own. */
   private async readCuts(groups: JobElement[][]): Promise<void> {
-    const cut = groups.flatMap(group =>
-      group.filter(isCut).map(element => ({ element, company: element.common_edge ? group : undefined })),
-    );
-    const read = async ({ element, company }: (typeof cut)[number]) =>
+    const cut = groups.flat().filter(isCut);
+    const read = async (element: JobElement) =>
       (await this.readShapes(element)).flatMap(({ contours, evenOdd }) =>
-        contours.map(contour => ({ contour, evenOdd, element, company, kerf: element.kerf! })),
+        contours.map(contour => ({ contour, evenOdd, element, kerf: element.kerf! })),
       );
-    const kinds = new Map(cut.map(({ element }) => [element, kindOf(element)]));
+    const kinds = new Map(cut.map(element => [element, kindOf(element)]));
     const drawn = (await Promise.all(cut.map(read))).flat();
-    const outlines = joinOutlines(drawn, ({ element }) => kinds.get(element)!);
-    const moved = await widenOutlines(outlines);
-    for (const { element } of cut) this.cuts.set(element, []);
-    outlines.forEach(({ element }, at) => this.cuts.get(element)!.push(...moved[at]));
+    const outlines = await joinOutlines(drawn, ({ element }) => kinds.get(element)!);
+    this.plan = await SheetPlan.of(outlines.map(({ contour }) => contour));
+    const moved = await widenOutlines(outlines, this.plan, this.params.area);
+    for (const element of cut) this.cuts.set(element, []);
+    outlines.forEach(({ element }, line) =>
+      this.cuts.get(element)!.push(...moved[line].map(contour => ({ ...contour, line }))),
+    );
   }
 
   private async drawOutlines(group: JobElement[]): Promise<void> {
@@ -99,18 +103,22 @@ export class JobWriter {
       const contours = this.cuts.get(element) ?? (await this.readContours(element));
       return addLeadIns(contours, this.placed(element.leadIns)).map(contour => ({ ...contour, element }));
     };
-    const outlines = (await Promise.all(group.map(readOutlines))).flat();
+    const drawn = (await Promise.all(group.map(readOutlines))).flat();
+    const outlines = drawn.map((contour, line) => ({ line, ...contour }));
+    const plan = isCut(group[0]) ? this.plan! : await SheetPlan.of(drawn);
+    const enclosures = findEnclosures(plan, outlines);
     const { x, y } = writer.position;
     const cutEdges = new CutEdges();
     let last: JobElement | undefined;
-    for (const outline of await orderContours(outlines, { x, y, isAsDrawn: params.greedyTsp === false })) {
+    for (const outline of orderContours(outlines, { x, y, isAsDrawn: params.greedyTsp === false, enclosures })) {
       const { element } = outline;
       if (element !== last) this.begin((last = element));
       const power = machinePower(element.power);
       const holdingPower = machinePower(element.breakPointPower ?? 0);
       const { leadIn, points } = outline;
       if (leadIn) drawTrack(writer, { points: [...leadIn, points[0], points[1]] }, { power, passes: 1 });
-      const track = divide(outline, element.common_edge ? cutEdges.take(outline) : [], holdingPoints(outline, element));
+      const skipped = element.common_edge && !plan.isAlone(outline.line) ? cutEdges.take(outline) : [];
+      const track = divide(outline, skipped, holdingPoints(outline, element, skipped));
       drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
     }
   }

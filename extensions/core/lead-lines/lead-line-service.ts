@@ -1,7 +1,6 @@
 import { memoize } from 'lodash-es';
 import type { SceneElement } from '@/canvas/contracts';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { Bounds } from '@/geometry/bounds';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
@@ -13,16 +12,7 @@ import {
   type ManualModeType,
 } from '@/protocol/lead-lines';
 import { linesOf, ringsOf, setLines } from './element-lines';
-import {
-  drawLeadLine,
-  isWithin,
-  likelyPlaces,
-  pathOf,
-  surrounds,
-  type LeadLine,
-  type LeadLinePlace,
-  type Ring,
-} from './lead-line';
+import { drawLeadLine, likelyPlaces, pathOf, type LeadLine, type LeadLinePlace, type Ring } from './lead-line';
 import { Obstacles } from './obstacles';
 
 type Recording = { needRecord?: boolean };
@@ -43,6 +33,7 @@ export class LeadLines implements LeadLineService {
     /** Lines or their colours have changed. */
     private readonly report: () => void,
     private readonly isCut: (element: SceneElement) => boolean = () => true,
+    private readonly room?: { width: number; height: number },
   ) {}
 
   get canvas(): QCanvas | undefined {
@@ -61,7 +52,9 @@ export class LeadLines implements LeadLineService {
   ): Obstacles {
     const elements = canvas.getInteractiveElements().filter(({ visible, type }) => visible && isOutlined(type));
     const rings = new Map(elements.map(element => [element, find(element)]));
-    const obstacles = new Obstacles([...rings.values()].flat());
+    const cut = elements.filter(element => this.isCut(element));
+    const cuts = cut.flatMap(element => rings.get(element)!);
+    const obstacles = new Obstacles([...rings.values()].flat(), cuts, this.room);
     for (const [element, own] of rings)
       if (!renewed.has(element))
         for (const line of linesOf(element))
@@ -95,40 +88,37 @@ export class LeadLines implements LeadLineService {
     const findRings = memoize((element: SceneElement) => ringsOf(canvas, element));
     const obstacles = this.#obstacles(canvas, new Set(elements), findRings);
     const failed: LeadLine[] = [];
+    let isSurrounded = false;
     const isOutside = tangentLineType === TangentLineType.OUTSIDE;
-    // Whoever wants lines outside of a part wants none in it, and its holes may be elements of their own.
-    const others = isOutside
-      ? canvas
-          .getInteractiveElements({ excludeHidden: true })
-          .filter(element => isOutlined(element.type) && this.isCut(element))
-          .flatMap(element => findRings(element).map(ring => ({ element, ring, box: boxOf(ring) })))
-      : [];
     const changes = elements.flatMap(element => {
       const rings = findRings(element);
-      const lines = rings.map((ring, index): LeadLine => {
-        const depth =
-          rings.filter(other => other !== ring && isWithin(other, ring[0])).length +
-          // To look at each point of thousands of outlines would take a minute.
-          others.filter(
-            other =>
-              other.element !== element && other.box.contains(ring[0].x, ring[0].y) && surrounds(other.ring, ring),
-          ).length;
+      const lines = rings.flatMap((ring, index): LeadLine[] => {
+        // Whoever wants lines outside of a part wants none in it, and its holes may be elements of their own.
+        const around = obstacles.around(ring).filter(other => isOutside || rings.includes(other));
         // What is cut away lies on the other side of a hole.
-        const isHole = depth % 2 === 1;
+        const isHole = around.length % 2 === 1;
         const isInside = isOutside === isHole;
-        const place = findPlace(obstacles, ring, { ring: index, length, isInside });
+        const wanted = { ring: index, length, isInside };
+        const place = findPlace(obstacles, ring, wanted);
+        if (!place && likelyPlaces(ring).every(at => obstacles.isInNeighbour(ring, { ...wanted, at }))) {
+          isSurrounded = true;
+          return [];
+        }
         const line = { id: newId(), ...(place ?? { ring: index, at: likelyPlaces(ring)[0] ?? 0, length, isInside }) };
         if (!place) failed.push(line);
         obstacles.add(line.id, drawLeadLine(ring, line));
-        return line;
+        return [line];
       });
-      return lines.length ? [{ element, lines }] : [];
+      return rings.length ? [{ element, lines }] : [];
     });
     if (!changes.length) return { code: ErrorCode.ALL_DISPLAY_UNCLOSED };
     setLines(canvas, changes, needRecord);
     this.changeLineColor([]);
     if (failed.length) return { code: ErrorCode.HAS_FAIL_LINE, data: failed };
-    return { code: 0, data: changes.map(({ element: { id, groupTag } }) => ({ id, groupTag })) };
+    return {
+      code: isSurrounded ? ErrorCode.HAS_COM_EDGE_ELE : 0,
+      data: changes.map(({ element: { id, groupTag } }) => ({ id, groupTag })),
+    };
   }
 
   async checkTangentLine({ displays }: { displays: { id: string }[] }): Promise<LeadLineEntry[] | undefined> {
@@ -230,12 +220,6 @@ export class LeadLines implements LeadLineService {
     if (canvas && changes.length) setLines(canvas, changes, false);
     this.report();
   }
-}
-
-function boxOf(ring: Ring) {
-  const bounds = new Bounds();
-  for (const point of ring) bounds.addPoint(point);
-  return bounds.getRectangle();
 }
 
 const isOutlined = (type: string) => type !== DISPLAY_TYPE.BITMAP && type !== DISPLAY_TYPE.TEXT;

@@ -102,8 +102,5 @@ export const isWithin = (ring: Ring, { x, y }: PointLike): boolean =>
     return isCrossed ? !inside : inside;
   }, false);
 
-/** Whether all of a ring lies within another one. */
-export const surrounds = (outer: Ring, inner: Ring): boolean => inner.every(point => isWithin(outer, point));
-
 export const pathOf = (lines: readonly (readonly PointLike[])[]): string =>
   lines.map(points => `M${points.map(({ x, y }) => `${x.toFixed(4)} ${y.toFixed(4)}`).join('L')}`).join('');

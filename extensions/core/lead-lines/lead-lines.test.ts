@@ -187,3 +187,13 @@ describe('lead lines of a path with several outlines', () => {
     expect(places(part)).toEqual([outer, inner, end]);
   });
 });
+
+it('begins in no neighbour, however densely parts lie, and nowhere where they lie all around', async () => {
+  const ids = [0, 1, 2, 3, 4, 5, 6, 7, 8].map(at =>
+    draw(`M${10 + 30 * (at % 3)} ${10 + 30 * Math.floor(at / 3)}h30v30h-30Z`),
+  );
+  expect((await make(ids, TangentLineType.OUTSIDE, 3)).code).toBe(ErrorCode.HAS_COM_EDGE_ELE);
+  const drawn = ids.map(id => lines.drawnLines(id));
+  expect(drawn.map(({ length }) => length)).toEqual([1, 1, 1, 1, 0, 1, 1, 1, 1]);
+  for (const [{ x, y }] of drawn.flat()) expect(x < 10 || x > 100 || y < 10 || y > 100).toBe(true);
+});

@@ -1,4 +1,5 @@
 import RBush from 'rbush';
+import { areSame, OutlineIndex } from '@/geometry/outline-index';
 import type { PointLike } from '@/geometry/point';
 import { drawLeadLine, type LeadLinePlace, type Ring } from './lead-line';
 
@@ -27,14 +28,42 @@ const cross = (a: Stretch, b: Stretch): boolean =>
   side(a.from, a.to, b.from) * side(a.from, a.to, b.to) <= 0 &&
   side(b.from, b.to, a.from) * side(b.from, b.to, a.to) <= 0;
 
-/** What a lead line could cut into: outlines, and other lead lines. */
+const outlineOf = (ring: Ring) => ({ ring, points: ring.flatMap(({ x, y }) => [x, y]) });
+
+/** What a lead line could cut into: outlines, parts, and other lead lines. */
 export class Obstacles {
   readonly #tree = new RBush<Stretch>();
+  readonly #parts: OutlineIndex<ReturnType<typeof outlineOf>>;
 
-  constructor(rings: Iterable<Ring>) {
-    const stretches: Stretch[] = [];
-    for (const ring of rings) ring.forEach((from, i) => stretches.push(stretchOf(from, ring[(i + 1) % ring.length])));
-    this.#tree.load(stretches);
+  /** Only what is cut through makes parts and holes. */
+  constructor(
+    rings: readonly Ring[],
+    cuts: readonly Ring[],
+    /** Where the head may go. */
+    private readonly room = { width: Infinity, height: Infinity },
+  ) {
+    this.#tree.load(rings.flatMap(ring => ring.map((from, i) => stretchOf(from, ring[(i + 1) % ring.length]))));
+    this.#parts = new OutlineIndex(cuts.map(outlineOf));
+  }
+
+  /** What is cut around an outline. */
+  around(ring: Ring): Ring[] {
+    return this.#parts.outside(outlineOf(ring)).map(outline => outline.ring);
+  }
+
+  /** Whether a line begins in a neighbour that has an edge in common with the outline that it leads to. */
+  isInNeighbour(ring: Ring, place: LeadLinePlace): boolean {
+    const [{ x, y }] = drawLeadLine(ring, place);
+    const own = outlineOf(ring);
+    const around = this.#parts.outside(own);
+    return [...this.#parts.around(x, y)].some(part => !around.includes(part) && !areSame(part, own));
+  }
+
+  /** What lies beyond the edge anyway may have its lines there. */
+  #isInReach(ring: Ring, line: readonly PointLike[]): boolean {
+    const { width, height } = this.room;
+    const isBeyond = ({ x, y }: PointLike) => x < 0 || y < 0 || x > width || y > height;
+    return !line.some(isBeyond) || ring.some(isBeyond);
   }
 
   add(id: string, line: readonly PointLike[]): void {
@@ -44,6 +73,7 @@ export class Obstacles {
   /** The line may touch only the outline that it leads to, at its end. */
   isFree(ring: Ring, place: LeadLinePlace, own?: string): boolean {
     const line = drawLeadLine(ring, place);
+    if (!this.#isInReach(ring, line) || this.isInNeighbour(ring, place)) return false;
     for (let i = 0; i + 2 < line.length; i++) {
       const part = stretchOf(line[i], line[i + 1]);
       if (this.#tree.search(part).some(other => !(own && other.line === own) && cross(part, other))) return false;

@@ -28,6 +28,7 @@ export interface Workpiece {
   files: Record<string, unknown>;
   funcName?: string;
   diameter?: number;
+  leadInsOf?(id: string): number[][];
   heightAt(x: number, y: number): number;
 }
 
@@ -84,6 +85,7 @@ export const writeJob = async (
     types: ([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING] as const).map(type => laserType(type, [])),
     folder: 'job/',
     isCurved: !!workpiece.funcName,
+    leadInsOf: workpiece.leadInsOf,
   };
   const params = {
     area: { x: 0, y: 0, ...area },

@@ -3,6 +3,9 @@ import type { Contour } from './flatten-path';
 
 type Paths = ReturnType<Clipper['InflatePathsD']>;
 
+/** Where a sharp corner is cut off, by how many times further it lies than the line. */
+const SHARPEST = 100;
+
 /** The library drops what goes back on itself. */
 function untilItTurnsBack(line: number[]): number[][] {
   const pieces: number[][] = [line.slice(0, 2)];
@@ -39,10 +42,11 @@ export class Areas {
   }
 
   /** Larger by this distance on all sides, or smaller. */
-  move(area: Paths, distance: number): Paths {
+  move(area: Paths, distance: number, isSharp = false): Paths {
     const { JoinType, EndType } = this.clipper;
+    const join = isSharp ? JoinType.Miter : JoinType.Round;
     return this.keep(
-      this.clipper.InflatePathsD(area, distance, JoinType.Round, EndType.Polygon, 2, DECIMALS, ARC_TOLERANCE),
+      this.clipper.InflatePathsD(area, distance, join, EndType.Polygon, SHARPEST, DECIMALS, ARC_TOLERANCE),
     );
   }
 

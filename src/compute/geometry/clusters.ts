@@ -1,5 +1,5 @@
 import RBush from 'rbush';
-import type { Box } from './contour-nesting';
+import type { Box } from '@/geometry/outline-index';
 
 /** The places of boxes that lie no further apart than `reach`, directly or through others, in the order of the list. */
 export const findClusters = (boxes: readonly Box[], reach: number): number[][] => {

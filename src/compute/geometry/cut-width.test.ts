@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
+import { boxOf } from '@/geometry/outline-index';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { CutEdges } from './common-edges';
-import { boxOf } from './contour-nesting';
 import { widenOutlines, type CutOutline } from './cut-width';
+import { SheetPlan } from './sheet-plan';
 import { lengthOf, lineOf } from './stretches';
 
 const box = (x: number, y: number, width: number, height = width) => ({
@@ -13,8 +14,10 @@ const sidesOf = (contour: CutOutline['contour']) => {
   const { minX, minY, maxX, maxY } = boxOf(contour, 0);
   return [minX, minY, maxX, maxY].map(side => Math.round(side * 1000) / 1000);
 };
-const cut = async (outlines: Partial<CutOutline>[], kerf = 0.2) =>
-  widenOutlines(outlines.map(outline => ({ kerf, contour: box(0, 0, 1), ...outline })));
+const cut = async (outlines: Partial<CutOutline>[], kerf = 0.2) => {
+  const all = outlines.map(outline => ({ kerf, contour: box(0, 0, 1), ...outline }));
+  return widenOutlines(all, await SheetPlan.of(all.map(({ contour }) => contour)));
+};
 
 it('moves each outline to the side that falls away, whatever it belongs to', async () => {
   const plate = box(0, 0, 100);
@@ -120,6 +123,23 @@ it('keeps the size of a part in a window that is cut line by line', async () => 
   expect(sidesOf(moved[0][0])).toEqual([19.9, 19.9, 29.1, 29.1]);
 });
 
+it.each([
+  // Where one runs through the other, nothing is left that could be too large.
+  ['holes', [box(0, 0, 60)], [10.1, 28, 49.9, 32], [28, 20.1, 32, 39.9]],
+  ['parts', [], [9.9, 27.9, 50.1, 32.1], [27.9, 19.9, 32.1, 40.1]],
+])('cuts each of two %s that cross along its own outline', async (_, plate, ...expected) => {
+  const crossing = [box(10, 28, 40, 4), box(28, 20, 4, 20)];
+  const moved = await cut([...crossing, ...plate].map(contour => ({ contour })));
+  expect(moved.slice(0, 2).map(found => found.map(sidesOf))).toEqual(expected.map(sides => [sides]));
+});
+
+it('tells a part from its mirror image that lies over it', async () => {
+  const bar = { points: [0, 0, 4, 0, 20, 16, 20, 20, 16, 20, 0, 4], closed: true };
+  const mirrored = { points: bar.points.map((value, at) => (at % 2 ? value : 20 - value)), closed: true };
+  const plan = await SheetPlan.of([bar, mirrored]);
+  expect(plan.neighbours(0)).toEqual({ beside: [mirrored], around: [], inside: [] });
+});
+
 it('cuts a hole that is narrower than the cut where it was drawn', async () => {
   const [, slot] = await cut([{ contour: box(0, 0, 20) }, { contour: box(5, 5, 10, 0.15) }]);
   expect(slot.map(sidesOf)).toEqual([[5, 5, 15, 5.15]]);
@@ -149,7 +169,7 @@ it.each([
   ['holes beside each other', [box(-5, -5, 50), box(0, 0, 10), box(10, 0, 10)], 10],
   ['a part that fills one end of a hole', [box(-5, -5, 50), box(0, 0, 30, 10), box(0, 0, 10)], 30],
 ])('leaves the common edges of outlines where they were drawn, and cuts them once: %s', async (_, contours, common) => {
-  const moved = (await cut(contours.map(contour => ({ contour, company: 'all' })))).flat();
+  const moved = (await cut(contours.map(contour => ({ contour })))).flat();
   const lengths = (list: typeof moved) => list.reduce((sum, contour) => sum + lengthOf(lineOf(contour)), 0);
   const edges = new CutEdges();
   const skipped = moved.flatMap(contour => edges.take(contour)).reduce((sum, { from, to }) => sum + to - from, 0);
@@ -177,7 +197,7 @@ it('divides a sheet with one cut between two parts, however they lie', async () 
     const kerf = random.pick([-0.1, 0.1, 0.2, 0.5]);
     const moved = (
       await cut(
-        parts.map(contour => ({ contour, company: 'all' })),
+        parts.map(contour => ({ contour })),
         kerf,
       )
     ).flat();

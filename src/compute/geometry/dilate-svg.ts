@@ -1,7 +1,7 @@
+import { OutlineIndex } from '@/geometry/outline-index';
 import { Areas } from './areas';
 import { DECIMALS, loadClipper } from './clipper';
 import type { Contour } from './flatten-path';
-import { findContainers } from './contour-nesting';
 import { readSvg } from './read-svg';
 import { replaceAttributes } from './scan-svg';
 import { changeShape, toOwnCoordinates } from './write-shape';
@@ -19,14 +19,12 @@ const writePath = (contours: Contour[]): string =>
 export const dilateSvg = async (svg: string, distance: number): Promise<string> => {
   if (!distance) return svg;
   const shapes = readSvg(svg);
-  const all = shapes.flatMap(shape => shape.contours);
-  const containers = findContainers(all);
+  const index = new OutlineIndex(shapes.flatMap(shape => shape.contours.filter(({ closed }) => closed)));
   const areas = new Areas(await loadClipper());
-  const depths = new Map(all.map((contour, index) => [contour, containers[index].length]));
   const changes = shapes.flatMap(shape => {
     const moved = shape.contours.flatMap(contour => {
       if (!contour.closed) return [contour];
-      const moved = areas.move(areas.of([contour]), depths.get(contour)! % 2 ? -distance : distance);
+      const moved = areas.move(areas.of([contour]), index.outside(contour).length % 2 ? -distance : distance);
       return areas.outlines(moved);
     });
     areas.free();

@@ -1,97 +1,169 @@
-import RBush from 'rbush';
-import { loadClipper, penOutlines, type Clipper } from './clipper';
-import { findClusters } from './clusters';
+import { partition } from 'lodash-es';
+import { UnionFind } from '@/geometry/overlapping-intervals';
+import { SHEET } from './fields';
 import type { Contour } from './flatten-path';
-import { boxOf, findContainers, type Box } from './contour-nesting';
+import type { Seam, SheetPlan } from './sheet-plan';
+import { lengthOf } from './stretches';
 
-/** Contours that together go around others, by their places in the list. */
+/** A line of a plan as it is cut. One that is cut in several pieces is there several times. */
+export interface PlannedCut extends Contour {
+  line: number;
+}
+
+/** What keeps a field from falling out, and what has to be cut before. Both are places in a list of cuts. */
 export interface Enclosure {
   outline: number[];
   insides: number[];
 }
 
-/** Ends of lines meet when they are no further apart, in millimetres. */
-export const GAP = 0.1;
-/** A drawing of more lines that hang together is a hatching, no outline of a part, and would take long to look through. */
-const MOST_LINES = 10_000;
-
-/** A closed contour is an outline by itself; so are lines that meet, when anything lies between them. */
-export const findEnclosures = async (contours: Contour[]): Promise<Enclosure[]> => {
-  const enclosures: Enclosure[] = contours.map((_, index) => ({ outline: [index], insides: [] }));
-  findContainers(contours).forEach((containers, index) => {
-    for (const outer of containers) enclosures[outer].insides.push(index);
+/** Fields that hang together as long as a line isn't cut. */
+const joinFields = (seams: readonly Seam[]): number[][] => {
+  const sets = new UnionFind(seams.length);
+  const owners = new Map<number, number>();
+  seams.forEach(({ left, right }, at) => {
+    for (const field of [left, right]) {
+      const owner = owners.get(field);
+      if (owner === undefined) owners.set(field, at);
+      else sets.union(at, owner);
+    }
   });
-  const found = enclosures.filter(({ insides }) => insides.length > 0);
-
-  const boxes = contours.map(boxOf);
-  const lines = boxes.filter(({ index }) => !contours[index].closed);
-  const clusters = findClusters(
-    lines.map((box, index) => ({ ...box, index })),
-    GAP,
-  );
-  const tree = new RBush<Box>().load(boxes);
-  let clipper: Clipper | undefined;
-  for (const cluster of clusters) {
-    if (cluster.length > MOST_LINES) continue;
-    const own = cluster.map(place => lines[place]);
-    const room = own.reduce((all, box) => ({
-      index: -1,
-      minX: Math.min(all.minX, box.minX),
-      minY: Math.min(all.minY, box.minY),
-      maxX: Math.max(all.maxX, box.maxX),
-      maxY: Math.max(all.maxY, box.maxY),
-    }));
-    const isWithin = (box: Box) =>
-      box.minX > room.minX + GAP &&
-      box.minY > room.minY + GAP &&
-      box.maxX < room.maxX - GAP &&
-      box.maxY < room.maxY - GAP;
-    const within = tree.search(room).filter(isWithin);
-    if (within.length === 0) continue;
-    clipper ??= await loadClipper();
-    found.push(
-      ...enclosuresOfLines(
-        clipper,
-        contours,
-        own.map(box => box.index),
-        within.map(box => box.index),
-      ),
-    );
+  const joined = new Map<number, number[]>();
+  for (const [field, owner] of owners) {
+    const fields = joined.get(sets.find(owner));
+    if (fields) fields.push(field);
+    else joined.set(sets.find(owner), [field]);
   }
-  return found;
+  return [...joined.values()];
 };
 
-const enclosuresOfLines = (
-  clipper: Clipper,
-  contours: Contour[],
-  lines: number[],
-  candidates: number[],
-): Enclosure[] => {
-  const borders = penOutlines(
-    clipper,
-    lines.map(index => contours[index]),
-    GAP,
-  );
-  const all = [...borders, ...[...lines, ...candidates].map(index => contours[index])];
-  // Borders around borders: by turns the outside of what is drawn, and a hole in it.
-  const around = findContainers(all).map(containers => containers.filter(border => border < borders.length));
-  const isHole = (border: number) => around[border].length % 2 === 1;
-  const nearest = (place: number) =>
-    around[place].reduce((best, border) => (around[border].length > around[best].length ? border : best));
+/** An edge in common is cut by whoever comes first: nothing hangs on it for certain. */
+const findOwnSeams = (seams: readonly Seam[]): Seam[] => seams.filter(({ count }) => count === 1);
 
-  const drawings = new Map<number, Enclosure>();
-  const drawingOf = (border: number) => {
-    const known = drawings.get(border) ?? { outline: [], insides: [] };
-    drawings.set(border, known);
-    return known;
-  };
-  lines.forEach((line, place) => {
-    const at = borders.length + place;
-    if (around[at].length > 0) drawingOf(nearest(at)).outline.push(line);
-  });
-  candidates.forEach((index, place) => {
-    const at = borders.length + lines.length + place;
-    for (const border of around[at]) if (isHole(border)) drawingOf(nearest(border)).insides.push(index);
-  });
-  return [...drawings.values()].filter(({ outline, insides }) => outline.length > 0 && insides.length > 0);
+/** Fields that hang on something, since one of them does. */
+interface HeldGroup {
+  cut: number;
+  fields: number[];
+  by: number;
+}
+
+/** Knows which groups of fields hang on something, and so which cuts may come next. */
+class Hold {
+  private readonly along = new Map<number, { cut: number; group: number }[]>();
+  private readonly isHeld: boolean[][];
+  private readonly waits: number[];
+  private found: HeldGroup[] = [];
+
+  constructor(private readonly groups: readonly number[][][]) {
+    this.isHeld = groups.map(() => []);
+    this.waits = groups.map(({ length }) => length);
+    groups.forEach((list, cut) =>
+      list.forEach((fields, group) => {
+        for (const field of fields) {
+          const known = this.along.get(field);
+          if (known) known.push({ cut, group });
+          else this.along.set(field, [{ cut, group }]);
+        }
+      }),
+    );
+  }
+
+  add(field: number): void {
+    for (const { cut, group } of this.along.get(field) ?? []) {
+      if (this.isHeld[cut][group]) continue;
+      this.isHeld[cut][group] = true;
+      this.waits[cut]--;
+      this.found.push({ cut, fields: this.groups[cut][group], by: field });
+    }
+  }
+
+  /** What hangs on something since the last time. */
+  take(): HeldGroup[] {
+    const { found } = this;
+    this.found = [];
+    return found;
+  }
+
+  isWhole(cut: number): boolean {
+    return !this.waits[cut];
+  }
+
+  hasBegun(cut: number): boolean {
+    return this.waits[cut] < this.groups[cut].length;
+  }
+
+  fieldsOf(cut: number): number[] {
+    return this.groups[cut].filter((_, group) => this.isHeld[cut][group]).flat();
+  }
+
+  /** Cuts that divide a field from others. */
+  beside(field: number): number[] {
+    return [...new Set((this.along.get(field) ?? []).map(({ cut }) => cut))];
+  }
+}
+
+/** What lies beside each cut. Lines of the plan that aren't among them still hold together what they will divide. */
+const findSeams = ({ seams, fields }: SheetPlan, cuts: readonly PlannedCut[]): Seam[][] => {
+  const isCut = new Set(cuts.map(({ line }) => line));
+  const sets = new UnionFind(fields.list.length);
+  seams.forEach((own, line) => isCut.has(line) || own.forEach(({ left, right }) => sets.union(left, right)));
+  const find = (field: number) => (sets.find(field) === sets.find(SHEET) ? SHEET : sets.find(field));
+  return cuts.map(({ line }) => seams[line].map(seam => ({ ...seam, left: find(seam.left), right: find(seam.right) })));
+};
+
+/** Where an outline is too narrow for the cut, a line of it stays in the part. */
+const findRemains = ({ lines }: SheetPlan, cuts: readonly PlannedCut[]): Enclosure[] => {
+  const remains = cuts.flatMap(({ line, closed }, cut) => (lines[line].closed && !closed ? cut : []));
+  return remains.map(remain => ({
+    outline: cuts.flatMap(({ line, closed }, cut) => (closed && line === cuts[remain].line ? cut : [])),
+    insides: [remain],
+  }));
+};
+
+/**
+ * What has to be cut before what, so that nothing is cut in a piece that is loose already. Seen from its end, a job begins
+ * with a whole sheet, and each line hangs on those that come after it.
+ */
+export const findEnclosures = (plan: SheetPlan, cuts: readonly PlannedCut[]): Enclosure[] => {
+  const seams = findSeams(plan, cuts);
+  const groups = seams.map(joinFields);
+  const [firm, loose] = [new Hold(seams.map(list => joinFields(findOwnSeams(list)))), new Hold(groups)];
+  const bySize = cuts
+    .map((_, cut) => cut)
+    .sort((one, other) => lengthOf(cuts[other].points) - lengthOf(cuts[one].points));
+  const isDone = groups.map(({ length }) => !length);
+  const findWhole = (hold: Hold, held: readonly HeldGroup[]) =>
+    [...new Set(held.map(({ cut }) => cut))].filter(cut => !isDone[cut] && hold.isWhole(cut));
+  const findLargest = (hold: Hold) => bySize.find(cut => !isDone[cut] && hold.hasBegun(cut)) ?? [];
+  /** Of each field that hangs on something, the cuts that free it. */
+  const outlines: number[][] = [];
+  outlines[SHEET] = [];
+  const enclosures = findRemains(plan, cuts);
+  for (let fields = [SHEET]; ;) {
+    for (const field of fields) {
+      firm.add(field);
+      loose.add(field);
+    }
+    const held = firm.take();
+    // What hangs on a line that crosses others may hang on these as well.
+    const late = held.filter(({ cut, fields }) => isDone[cut] && fields.some(field => !outlines[field]));
+    let next = findWhole(firm, held);
+    // Lines that cross each other wait for each other.
+    if (!next.length && !late.length) next = [findLargest(firm)].flat();
+    const found = [...late.flatMap(({ fields }) => fields), ...next.flatMap(cut => firm.fieldsOf(cut))];
+    if (!found.length) {
+      next = findWhole(loose, loose.take());
+      if (!next.length) next = [findLargest(loose)].flat();
+      if (!next.length) return enclosures;
+      found.push(...next.flatMap(cut => groups[cut].flat()));
+    }
+    for (const cut of next) isDone[cut] = true;
+    fields = [...new Set(found)].filter(field => !outlines[field]);
+    for (const field of fields) {
+      const [around, insides] = partition(loose.beside(field), cut => isDone[cut]);
+      const own = firm.beside(field).filter(cut => isDone[cut]);
+      const further = late.flatMap(group => (group.fields.includes(field) ? outlines[group.by] : []));
+      outlines[field] = [...new Set([...(own.length ? own : around), ...further])];
+      if (insides.length) enclosures.push({ outline: outlines[field], insides });
+    }
+  }
 };

@@ -1,8 +1,8 @@
+import { boxOf, OutlineIndex, type Box } from '@/geometry/outline-index';
 import { FILL_PLANNING } from '@/protocol/processing';
 import { findClusters } from './clusters';
 import { EntryGrid, type Entry } from './entry-grid';
 import type { Contour } from './flatten-path';
-import { boxOf, findContainers, type Box } from './contour-nesting';
 import type { SvgShape } from './read-svg';
 
 interface Island {
@@ -14,15 +14,15 @@ interface Island {
 /** What of a shape can be filled by itself: a letter of a text, with its holes. */
 const islandsOf = (shape: SvgShape): Island[] => {
   const closed = shape.contours.map(({ points }) => ({ points, closed: true }));
-  const containers = findContainers(closed);
-  const islands = new Map<number, Contour[]>();
-  closed.forEach((contour, index) => {
-    const outermost = containers[index].find(outer => containers[outer].length === 0) ?? index;
+  const index = new OutlineIndex(closed);
+  const islands = new Map<Contour, Contour[]>();
+  for (const contour of closed) {
+    const outermost = index.outside(contour).at(-1) ?? contour;
     const island = islands.get(outermost);
     if (island) island.push(contour);
     else islands.set(outermost, [contour]);
-  });
-  return [...islands].map(([outermost, contours]) => ({ shape, contours, box: boxOf(closed[outermost], outermost) }));
+  }
+  return [...islands].map(([outermost, contours]) => ({ shape, contours, box: boxOf(outermost) }));
 };
 
 /**

@@ -17,7 +17,7 @@ it('cuts an outline from where its lead-in ends, in the direction from which it 
   expect(outer).toMatchObject({ points: [10, 0, 20, 0, 20, 20, 0, 20, 0, 0], closed: true });
   expect(outer.leadIn!.map(value => Math.round(value * 10) / 10)).toEqual([8, -2.9, 9, -0.4]);
   expect(inner.points).toEqual([12, 5, 15, 5, 15, 15, 5, 15, 5, 5]);
-  const ordered = await orderContours([outer, inner], { x: 20, y: 20 });
+  const ordered = orderContours([outer, inner], { x: 20, y: 20, enclosures: [{ outline: [0], insides: [1] }] });
   expect(ordered.map(({ points }) => points.slice(0, 2))).toEqual([
     [12, 5],
     [10, 0],

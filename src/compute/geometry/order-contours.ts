@@ -1,5 +1,4 @@
-import { findCrossings } from './crossings';
-import { findEnclosures, type Enclosure } from './enclosures';
+import type { Enclosure } from './enclosures';
 import { EntryGrid, type Entry } from './entry-grid';
 import type { LedContour } from './lead-ins';
 import { reversed } from './stretches';
@@ -36,15 +35,14 @@ export interface OrderOptions {
   y?: number;
   /** Keeps to the order of the list in place of the shortest way. */
   isAsDrawn?: boolean;
+  /** What has to be cut before what. */
+  enclosures?: readonly Enclosure[];
 }
 
-/**
- * The order in which to cut: always to the nearest contour, but what lies inside an outline, or begins there, comes
- * before it, since a part that is cut free moves.
- */
-export const orderContours = async <T extends LedContour>(contours: T[], options: OrderOptions = {}): Promise<T[]> => {
+/** The order in which to cut: always to the nearest contour that may come next, since a part that is cut free moves. */
+export const orderContours = <T extends LedContour>(contours: T[], options: OrderOptions = {}): T[] => {
   if (contours.length === 0) return [];
-  const { x = 0, y = 0, isAsDrawn } = options;
+  const { x = 0, y = 0, isAsDrawn, enclosures = [] } = options;
   const head = { x, y };
   const ordered: T[] = [];
   const cut = (index: number) => {
@@ -53,13 +51,12 @@ export const orderContours = async <T extends LedContour>(contours: T[], options
     [head.x, head.y] = [contour.points[end], contour.points[end + 1]];
     ordered.push(contour);
   };
-  const enclosures = [...(await findEnclosures(contours)), ...findCrossings(contours)];
   if (isAsDrawn) cutAsDrawn(contours.length, enclosures, cut);
   else cutNearest(contours, enclosures, head, cut);
   return ordered;
 };
 
-const cutAsDrawn = (count: number, enclosures: Enclosure[], cut: (index: number) => void): void => {
+const cutAsDrawn = (count: number, enclosures: readonly Enclosure[], cut: (index: number) => void): void => {
   const insides: number[][] = Array.from({ length: count }, () => []);
   for (const { outline, insides: inner } of enclosures) for (const index of outline) insides[index].push(...inner);
   const seen = new Set<number>();
@@ -74,7 +71,7 @@ const cutAsDrawn = (count: number, enclosures: Enclosure[], cut: (index: number)
 
 const cutNearest = (
   contours: LedContour[],
-  enclosures: Enclosure[],
+  enclosures: readonly Enclosure[],
   head: { x: number; y: number },
   cut: (index: number) => void,
 ): void => {
@@ -92,15 +89,7 @@ const cutNearest = (
 
   const done = new Uint8Array(contours.length);
   for (let open = contours.length; open > 0;) {
-    const entry = grid.nearest(head.x, head.y, done);
-    if (!entry) {
-      // Lines that run through each other can wait in a circle. It is opened where the fewest lie inside, so that what goes
-      // around them all still comes last.
-      const least = left.reduce((best, count, index) => (count > 0 && !(left[best] <= count) ? index : best), -1);
-      enclosures[least].insides.forEach(contour => done[contour] || offer(contour));
-      continue;
-    }
-    const { item } = entry;
+    const { item } = grid.nearest(head.x, head.y, done)!;
     done[item] = 1;
     open--;
     cut(item);

@@ -68,8 +68,8 @@ it.each([
   ['a long row of such parts', Array.from({ length: 80 }, (_, at) => box(10 * at, 10 * at, 10, 10))],
   ['a part that was drawn twice', [box(0, 0, 10, 10), box(0, 0, 10, 10)]],
 ])('finds %s, drawn line by line', (_, parts) =>
-  inRandomRounds({ rounds: 20 }, random => {
-    expect(namesOf(join(draw(parts.flatMap(linesOf), random)))).toEqual(parts.map(nameOf).sort());
+  inRandomRounds({ rounds: 20 }, async random => {
+    expect(namesOf(await join(draw(parts.flatMap(linesOf), random)))).toEqual(parts.map(nameOf).sort());
   }),
 );
 
@@ -77,13 +77,13 @@ it.each([
   ['a line that two parts have in common', [...linesOf(box(0, 0, 10, 10)), ...linesOf(box(10, 0, 10, 10)).slice(0, 3)]],
   ['a dot', [[5, 5, 5, 5]]],
   ['a cross in a frame', [...linesOf(box(0, 0, 10, 10)), [0, 0, 10, 10], [0, 10, 10, 0]]],
-])('leaves %s as it was drawn', (_, lines) => {
+])('leaves %s as it was drawn', async (_, lines) => {
   const outlines = draw(lines);
-  expect(join(outlines)).toEqual(outlines);
+  expect(await join(outlines)).toEqual(outlines);
 });
 
 it('finds no parts but those that were drawn', () =>
-  inRandomRounds({ rounds: 300 }, random => {
+  inRandomRounds({ rounds: 300 }, async random => {
     const places = (count: number) => {
       const list = [0];
       for (let at = 0; at < count; at++) list.push(list[at] + 1 + random.below(20));
@@ -103,13 +103,13 @@ it('finds no parts but those that were drawn', () =>
         parts.push(part);
       }
     const names = parts.map(nameOf);
-    for (const name of namesOf(join(draw(parts.flatMap(linesOf), random)))) expect(names).toContain(name);
+    for (const name of namesOf(await join(draw(parts.flatMap(linesOf), random)))) expect(names).toContain(name);
   }));
 
-it('joins a curve of lines that are shorter than a gap may be', () => {
+it('joins a curve of lines that are shorter than a gap may be', async () => {
   const corners = Array.from({ length: 400 }, (_, at): [number, number] => {
     const angle = (at * Math.PI) / 200;
     return [5 * Math.cos(angle), 5 * Math.sin(angle)];
   });
-  expect(namesOf(join(draw(linesOf(corners), new Random(1))))).toEqual([nameOf(corners)]);
+  expect(namesOf(await join(draw(linesOf(corners), new Random(1))))).toEqual([nameOf(corners)]);
 });

@@ -1,47 +1,63 @@
 import { partition } from 'lodash-es';
 import { joinEnds, type LineEnds } from '@/geometry/join-ends';
-import { GAP } from './enclosures';
+import { signedPolygonArea } from '@/geometry/points-and-rects';
+import { findDrawnParts } from './drawn-parts';
 import type { Contour } from './flatten-path';
-import { closeLine, findTouchingParts, followWay, hasRoom, isSamePlace, type Way } from './touching-parts';
+import { GAP } from './meetings';
+import { lengthOf, reversed } from './stretches';
 
-/** Lines that have been joined, and their places in the drawing. */
+/** Lines that have been joined, and their places in the drawing. They go where the first one is. */
 interface Piece {
   points: number[];
   places: number[];
 }
 
-const join = (pieces: readonly Piece[], way: Way): Piece => ({
-  points: followWay(way, at => pieces[at].points),
-  places: way.flatMap(({ at }) => pieces[at].places),
-});
+const isSamePlace = (x0: number, y0: number, x1: number, y1: number, reach: number) =>
+  Math.hypot(x1 - x0, y1 - y0) <= reach;
 
-/** A long row of parts that touch would lose but its two ends in each. */
-const MOST_ROUNDS = 20;
+/** Where two lines meet, both have the same point. */
+const ROUNDING = 0.005;
 
-/** Whatever leads back to its beginning. What can't be told apart stays out. */
-function findOutlines(lines: readonly Piece[]): Piece[] {
-  const found: Piece[] = [];
-  let open = lines;
-  // Once an outline is known, only two lines may be left where it touched others.
-  for (let [known, round] = [-1, 0]; found.length > known && round < MOST_ROUNDS; round++) {
-    known = found.length;
-    const ends = open.map(({ points }): LineEnds => [points[0], points[1], points.at(-2)!, points.at(-1)!]);
-    const joined = joinEnds(ends, GAP).map(({ lines: way }) => join(open, way));
-    const [closed, others] = partition(joined, ({ points }) =>
-      isSamePlace(points[0], points[1], points.at(-2)!, points.at(-1)!, GAP),
-    );
-    found.push(...closed);
-    open = others;
-  }
-  const parts = findTouchingParts(open.map(({ points }) => points)).map(way => join(open, way));
-  return [...found.filter(({ points }) => hasRoom(points)), ...parts];
-}
+/** Whatever leads from one end to another where just two lines meet. */
+const joinLines = (lines: readonly Piece[]): Piece[] => {
+  const ends = lines.map(({ points }): LineEnds => [points[0], points[1], points.at(-2)!, points.at(-1)!]);
+  return joinEnds(ends, GAP).map(({ lines: way }) => {
+    const points: number[] = [];
+    for (const { at, isReversed } of way) {
+      const line = isReversed ? reversed(lines[at].points) : lines[at].points;
+      for (let i = 0; i < line.length; i += 2)
+        if (!points.length || !isSamePlace(line[i], line[i + 1], points.at(-2)!, points.at(-1)!, ROUNDING))
+          points.push(line[i], line[i + 1]);
+    }
+    return { points, places: way.flatMap(({ at }) => lines[at].places).sort((one, other) => one - other) };
+  });
+};
+
+/** Whatever leads back to its beginning. */
+const findOutlines = async (lines: readonly Piece[]): Promise<Piece[]> => {
+  const [closed, open] = partition(joinLines(lines), ({ points }) =>
+    isSamePlace(points[0], points[1], points.at(-2)!, points.at(-1)!, GAP),
+  );
+  const parts = await findDrawnParts(open.map(({ points }) => ({ points, closed: false })));
+  return [
+    // A line that was drawn twice goes around nothing, nor does a dot.
+    ...closed.filter(({ points }) => Math.abs(signedPolygonArea(points)) > (GAP * lengthOf(points)) / 2),
+    ...parts.map(({ points, lines: own }) => ({ points, places: own.flatMap(line => open[line].places) })),
+  ];
+};
+
+/** A closed outline doesn't name its first point again. */
+const closeLine = (points: number[]): number[] =>
+  isSamePlace(points[0], points[1], points.at(-2)!, points.at(-1)!, ROUNDING) ? points.slice(0, -2) : points;
 
 /**
  * Other programs draw a part line by line. What leads back to its beginning is one outline again, so that it gets its size,
  * and is held. It takes the place of its first line. Only lines of the same kind are joined.
  */
-export function joinOutlines<T extends { contour: Contour }>(outlines: readonly T[], kindOf: (one: T) => string): T[] {
+export async function joinOutlines<T extends { contour: Contour }>(
+  outlines: readonly T[],
+  kindOf: (one: T) => string,
+): Promise<T[]> {
   const kinds = new Map<string, Piece[]>();
   outlines.forEach((outline, at) => {
     if (outline.contour.closed) return;
@@ -52,8 +68,8 @@ export function joinOutlines<T extends { contour: Contour }>(outlines: readonly 
     else kinds.set(kind, [piece]);
   });
   const result: (T | undefined)[] = [...outlines];
-  for (const { points, places } of [...kinds.values()].flatMap(findOutlines)) {
-    const [first, ...others] = places.sort((one, other) => one - other);
+  for (const { points, places } of (await Promise.all([...kinds.values()].map(findOutlines))).flat()) {
+    const [first, ...others] = places;
     result[first] = { ...outlines[first], contour: { points: closeLine(points), closed: true } };
     for (const other of others) result[other] = undefined;
   }

@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { beforeAll, expect, it, vi } from 'vitest';
+import type { SceneElement } from '@/canvas/contracts';
+import { nestParts } from '@/compute/nesting/nest-parts';
+import { useSmartComposingStore } from '@/library/tools/nesting/smart-composing-store';
+import { rectangle } from '@/project/testing/open-editor';
+import { TangentLineType } from '@/protocol/lead-lines';
+import { MACHINE_LIMITS } from '@/protocol/machine-commands';
+import { PROCESSING_TYPE } from '@/protocol/processing';
+import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
+import { inRandomRounds, type Random } from '../../tests/helpers/random';
+import type { LeadLines } from './lead-lines/lead-line-service';
+import type { Burn } from './testing/burnt-picture';
+import { MACHINES, openProjectWithMachines, settle } from './testing/project-with-machines';
+import { FLAT, writeJob } from './testing/write-job';
+
+beforeAll(() => loadPathKitForTests());
+
+type Box = { left: number; top: number; right: number; bottom: number };
+
+/** How far within a box a place lies; below 0 outside. */
+const depthIn = ({ left, top, right, bottom }: Box, x: number, y: number) =>
+  Math.min(x - left, right - x, y - top, bottom - y);
+
+const distanceTo = ({ fromX, fromY, x, y }: Burn, px: number, py: number) => {
+  const [dx, dy] = [x - fromX, y - fromY];
+  const square = dx * dx + dy * dy;
+  const share = square ? Math.max(0, Math.min(1, ((px - fromX) * dx + (py - fromY) * dy) / square)) : 0;
+  return Math.hypot(fromX + dx * share - px, fromY + dy * share - py);
+};
+
+/** Places around a box. */
+function* walkAround({ left, top, right, bottom }: Box, step: number): Generator<[x: number, y: number]> {
+  for (let x = left + step / 2; x < right; x += step) for (const y of [top, bottom]) yield [x, y];
+  for (let y = top + step / 2; y < bottom; y += step) for (const x of [left, right]) yield [x, y];
+}
+
+/** Sizes that often fit beside each other; some parts have a hole that is an element of its own. */
+const randomParts = (random: Random) => {
+  const areEqual = random.chance(0.3);
+  return Array.from({ length: areEqual ? 12 : 3 + random.below(6) }, (_, at) => {
+    const [width, height] = areEqual ? [40, 30] : [20 + 10 * random.below(4), 20 + 10 * random.below(3)];
+    const place = { x: 90 * (at % 4) + 5, y: 70 * Math.floor(at / 4) + 5 };
+    const part = rectangle(`part${at}`, { ...place, width, height });
+    const hole = { x: place.x + 6, y: place.y + 5, width: width - 12, height: height - 11 };
+    return random.chance(0.4) ? [part, rectangle(`hole${at}`, hole)] : [part];
+  }).flat();
+};
+
+it.each([MACHINES[0], MACHINES[2]])('cuts what was nested, with $extId as it comes', machine =>
+  inRandomRounds({ rounds: 4 }, async random => {
+    const project = await openProjectWithMachines();
+    const { editor, forms, source, connector } = project;
+    await project.changeMachine(machine);
+    vi.stubGlobal('kvq', { execFxAlgorithmAction: async (_: number, request: any) => nestParts(request) });
+    const canvas = editor.canvas!;
+    const drawn = randomParts(random);
+    const ids = drawn.map(({ id }) => id!);
+    canvas.importDisplayJSON(drawn, { createNewID: false });
+    canvas.selectSpecDisplays(ids);
+    await settle();
+    forms.elementDataHandler('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
+    const isHeld = random.chance();
+    if (isHeld) forms.elementDataHandler('enableBreakPoint', true);
+    await settle();
+
+    const { area } = MACHINE_LIMITS[machine.extId];
+    const nesting = useSmartComposingStore();
+    nesting.followReach(area);
+    expect(await nesting.startSmartComposing(ids, { ...nesting.config })).toMatchObject({ success: true });
+    const leadLines = (connector.ext as unknown as { tangentLine?: LeadLines }).tangentLine;
+    await leadLines?.generateAuto(ids, { tangentLineType: TangentLineType.OUTSIDE, length: 2 });
+    const leadInsOf = (id: string) =>
+      (leadLines?.drawnLines(id, canvas) ?? []).map(line => line.flatMap(({ x, y }) => [x, y]));
+    const piece = { ...FLAT, params: { ...FLAT.params, area: { x: 0, y: 0, ...area } }, leadInsOf };
+    const { job } = await writeJob(canvas, source.getProcessingData(), piece);
+
+    const burns = job.steps.filter(({ power }) => power > 0);
+    const boxOf = (element: SceneElement): Box => {
+      const { x, y, width, height } = canvas.getRealBoundsOf(element);
+      return { left: x, top: y, right: x + width, bottom: y + height };
+    };
+    const boxes = new Map(canvas.getInteractiveElements().map(element => [element.id, boxOf(element)]));
+    const holeOf = (id: string) => boxes.get(id.replace('part', 'hole'));
+    for (const [id, part] of boxes) {
+      if (id.startsWith('hole')) continue;
+      const hole = holeOf(id);
+      for (const { fromX, fromY, x, y, length } of burns)
+        for (let way = 0; way <= 1; way += Math.min(1, 0.5 / length)) {
+          const place = [fromX + (x - fromX) * way, fromY + (y - fromY) * way] as const;
+          const depth = Math.min(depthIn(part, ...place), hole ? -depthIn(hole, ...place) : Infinity);
+          expect(depth, `${id} is cut into at ${place.join()}`).toBeLessThan(0.02);
+        }
+    }
+    // A cut that has a width of its own lies beside the outline.
+    const reach = (machine.extId === 'KM610' ? 0.15 / 2 : 0) + 0.02;
+    for (const [id, box] of boxes) {
+      let held = 0;
+      for (const [x, y] of walkAround(box, 0.05)) if (!burns.some(burn => distanceTo(burn, x, y) < reach)) held += 0.05;
+      // Four points of half a millimetre, but for their ends. Behind a lead line they may lie at corners, and hold less.
+      const least = (leadLines ? 0.5 : 0.8) * 4 * (0.5 - 2 * reach);
+      if (isHeld) expect(held, `${id} is held`).toBeGreaterThan(least);
+      else expect(held, `${id} isn't cut out`).toBeLessThan(0.05);
+    }
+    project.close();
+  }),
+);

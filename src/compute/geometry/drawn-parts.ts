@@ -1,0 +1,106 @@
+import { sortBy } from 'lodash-es';
+import RBush from 'rbush';
+import { Areas } from './areas';
+import { loadClipper } from './clipper';
+import type { Contour } from './flatten-path';
+import { GAP } from './meetings';
+import { SheetPlan, type Seam } from './sheet-plan';
+
+/** A part, and the lines whose place it takes. The first one was drawn for it. */
+export interface DrawnPart {
+  points: number[];
+  lines: number[];
+}
+
+/**
+ * Of each field beside these seams, how many parts were drawn around it: each line between two fields belongs to a part in
+ * one of them. Nothing where that can't be, since two parts have a line in common.
+ */
+const countParts = (
+  seams: readonly Seam[],
+  isOutside: (field: number) => boolean,
+): [field: number, count: number][] => {
+  const counts = new Map<number, number>();
+  for (const { left, right } of seams) for (const field of [left, right]) if (isOutside(field)) counts.set(field, 0);
+  for (let known = 0; known < counts.size;) {
+    known = counts.size;
+    for (const { left, right, count } of seams)
+      for (const [one, other] of [
+        [left, right],
+        [right, left],
+      ]) {
+        const own = counts.get(one);
+        if (own === undefined) continue;
+        const rest = count - own;
+        if (rest < 0 || (counts.get(other) ?? rest) !== rest) return [];
+        counts.set(other, rest);
+      }
+  }
+  return [...counts];
+};
+
+/** Finds the corner of a drawing that lies nearest to a place. */
+class Corners {
+  private readonly tree = new RBush<{ x: number; y: number }>();
+
+  constructor(lines: readonly Contour[]) {
+    this.tree.toBBox = ({ x, y }) => ({ minX: x, minY: y, maxX: x, maxY: y });
+    this.tree.compareMinX = (one, other) => one.x - other.x;
+    this.tree.compareMinY = (one, other) => one.y - other.y;
+    this.tree.load(lines.flatMap(({ points }) => points.flatMap((x, at) => (at % 2 ? [] : { x, y: points[at + 1] }))));
+  }
+
+  near(x: number, y: number): { x: number; y: number } {
+    let [best, least] = [{ x, y }, GAP];
+    for (const corner of this.tree.search({ minX: x - GAP, minY: y - GAP, maxX: x + GAP, maxY: y + GAP })) {
+      const distance = Math.hypot(corner.x - x, corner.y - y);
+      if (distance < least) [best, least] = [corner, distance];
+    }
+    return best;
+  }
+
+  /** Leads a border back to the lines that it was drawn beside. */
+  lead(border: readonly number[]): number[] {
+    const points: number[] = [];
+    for (let at = 0; at < border.length; at += 2) {
+      const { x, y } = this.near(border[at], border[at + 1]);
+      if (x !== points.at(-2) || y !== points.at(-1)) points.push(x, y);
+    }
+    return points[0] === points.at(-2) && points[1] === points.at(-1) ? points.slice(0, -2) : points;
+  }
+}
+
+/** Parts whose lines touch those of others. Where it isn't certain which line belongs to whom, nothing is found. */
+export const findDrawnParts = async (lines: readonly Contour[]): Promise<DrawnPart[]> => {
+  if (!lines.length) return [];
+  const { drawings, seams, fields } = await SheetPlan.of(lines);
+  const areas = new Areas(await loadClipper());
+  const corners = new Corners(lines);
+  const outlineOf = (field: number): number[] => {
+    const border = areas.of([{ points: [...fields.list[field]!.points], closed: true }]);
+    const [{ points }] = areas.outlines(areas.move(border, GAP / 2, true));
+    areas.free();
+    return corners.lead(points);
+  };
+  return drawings.flatMap((drawing, at) => {
+    // What ends somewhere goes around nothing.
+    const own = drawing.filter(line => seams[line].some(({ left, right }) => left !== right));
+    const between = own.flatMap(line => seams[line]).filter(({ left, right }) => left !== right);
+    const counts = countParts(between, field => fields.list[field]?.drawing !== at);
+    const beside = new Map(counts.map(([field]) => [field, [] as number[]]));
+    // Those that lie on others might belong to these.
+    for (const line of sortBy(own, line => Math.min(...seams[line].map(({ count }) => count))))
+      for (const { left, right } of seams[line]) [left, right].forEach(field => beside.get(field)?.push(line));
+    const free = new Set(own);
+    const take = (field: number): number => {
+      const line = beside.get(field)!.find(one => free.has(one)) ?? [...free][0];
+      free.delete(line);
+      return line;
+    };
+    const parts = counts.flatMap(([field, count]) =>
+      Array.from({ length: count }, (): DrawnPart => ({ points: outlineOf(field), lines: [take(field)] })),
+    );
+    parts[0]?.lines.push(...free);
+    return parts;
+  });
+};
