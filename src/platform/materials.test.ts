@@ -39,14 +39,12 @@ describe('convertMaterialRow', () => {
     processingLightSource: 'red',
   };
 
-  it('takes the row’s values, the template’s where they are missing or 0', () => {
+  it('takes the row’s values, and nothing where they are missing or 0', () => {
     const source = { ...row, speed: 0, power: 80, minPower: 15, density: { name: '300' }, planType: { code: 'max' } };
     expect(convertMaterialRow(source, template, 'KM1')).toEqual({
-      speed: 80,
       power: 80,
       density: 300,
       powerMinMaxRange: [15, 80],
-      processingLightSource: 'red',
       planType: 'max',
       id: 7,
       name: '3 mm',

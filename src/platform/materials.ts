@@ -1,4 +1,3 @@
-import { CUTTING_OUT } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, type CodedName, type Material, type MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE } from '@/protocol/processing';
 
@@ -80,12 +79,6 @@ export const BRUSH_PARAM_KEYS: readonly string[] = [
   'pressWidth',
 ];
 
-const isCuttingOut = (name: string) => (CUTTING_OUT as readonly string[]).includes(name);
-
-/** Of an element's values, those that stay with another material. */
-export const pickCuttingOut = (values: Record<string, unknown> = {}): Record<string, unknown> =>
-  Object.fromEntries(CUTTING_OUT.flatMap(name => (name in values ? [[name, values[name]]] : [])));
-
 const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: keyof CodedName }> = {
   processingLightSource: { from: 'laserSource', kind: 'text', part: 'code' },
   density: { from: 'density', kind: 'number', part: 'name' },
@@ -97,33 +90,30 @@ const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: key
 };
 const LIGHT_SOURCE_IS_PLAN = ['KM540', 'KM550-CLASS-4', 'Drava'];
 
-function readField(name: string, row: MaterialRow, fallback: unknown): unknown {
-  if (!Object.hasOwn(FIELDS, name)) return row[name] || fallback;
+function readField(name: string, row: MaterialRow): unknown {
+  if (name === 'powerMinMaxRange') return row.power && [Number(row.minPower) > 0 ? row.minPower : 1, row.power];
+  if (!Object.hasOwn(FIELDS, name)) return row[name];
   const { from, kind, part } = FIELDS[name];
   const whole = row[from];
   const value = (part && (whole as CodedName | undefined)?.[part]) ?? whole;
-  return (kind === 'number' ? Number(value) : value) || fallback;
+  return kind === 'number' ? Number(value) : value;
 }
 
-/** A row in the field names of a device's parameter template. */
+/** What a row says, in the field names of a device's parameter template. Where it is empty or 0 it says nothing. */
 export function convertMaterialRow(
   row: MaterialRow,
   template: Record<string, unknown>,
   identifier: string,
 ): Record<string, unknown> {
-  const parameters: Record<string, unknown> = {};
-  for (const [name, fallback] of Object.entries(template)) {
-    if (BRUSH_PARAM_KEYS.includes(name)) continue;
-    if (isCuttingOut(name) && row[name] === undefined) continue;
-    parameters[name] =
-      name === 'powerMinMaxRange'
-        ? [Number(row.minPower) > 0 ? row.minPower : 1, row.power || template.power]
-        : readField(name, row, fallback);
-  }
+  const names = Object.keys(template).filter(name => !BRUSH_PARAM_KEYS.includes(name));
+  const said = names.map(name => [name, readField(name, row)] as const).filter(([, value]) => value);
+  const parameters: Record<string, unknown> = Object.fromEntries(said);
   if (row.paraMatrix) parameters.paraMatrix = row.paraMatrix;
   if (row.matrixInfo) parameters.matrixInfo = row.matrixInfo;
-  const planType = readField('planType', row, 'official');
-  parameters.planType = (LIGHT_SOURCE_IS_PLAN.includes(identifier) && parameters.processingLightSource) || planType;
+  const source = LIGHT_SOURCE_IS_PLAN.includes(identifier)
+    ? (parameters.processingLightSource ?? template.processingLightSource)
+    : undefined;
+  parameters.planType = source || readField('planType', row) || 'official';
   return { ...parameters, id: row.id, name: row.name };
 }
 

@@ -61,7 +61,12 @@ export interface TypeParameters {
   /** "customize", "official", or the id of a saved scheme or of a material's own row. */
   materialType: string | number;
   planType: string;
-  parameter: { customize?: Values; official?: Values };
+  /** All values as they count now, within what the machine can do. They are made of the machine's and these two: */
+  parameter: { customize?: Readonly<Values>; official?: Readonly<Values> };
+  /** What a material has recommended last, though it may have gone since. */
+  advised?: Values;
+  /** What the user has set since. */
+  own?: Values;
 }
 
 export type ElementParameters = {
@@ -81,7 +86,8 @@ export const blockNameOf = (record?: TypeParameters): 'official' | 'customize' =
   record?.materialType === MaterialType.OFFICIAL && record.parameter?.official ? 'official' : 'customize';
 
 /** The values that count, as they are stored. */
-export const activeBlockOf = (record?: TypeParameters): Values => record?.parameter?.[blockNameOf(record)] ?? {};
+export const activeBlockOf = (record?: TypeParameters): Readonly<Values> =>
+  record?.parameter?.[blockNameOf(record)] ?? {};
 
 /** What an element is processed with now: panels show it, and machines obey it. */
 export function valuesInForce({ data, processingType }: ElementParameters): Values {

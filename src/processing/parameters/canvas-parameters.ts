@@ -12,7 +12,7 @@ import {
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { ChangeNotice } from './change-notice';
 import { displayConfigOf } from './display-config';
-import { hasOnePass, resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
+import { resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
 import {
   imageTypeOf,
   MATERIAL_DEVICE_KEYS,
@@ -24,7 +24,8 @@ import {
   type LiveCanvasParameters,
   type StoredCanvasParameters,
 } from './records';
-import { alike, chooseWay, limitPasses, noteWanted, wantedWay } from './set-aside';
+import { alike, chooseWay, noteWanted, wantedWay } from './set-aside';
+import { ownOf, settle, takeAdvice, type Advice } from './whose-value';
 
 export type MaterialHooks = Pick<
   DeviceExtension,
@@ -155,9 +156,7 @@ export abstract class CanvasParameters extends ChangeNotice {
   /** What the job is built from. */
   get currentDeviceData(): StoredCanvasParameters {
     const { mode, displays = {} } = this.data[this.canvasId] ?? {};
-    if (hasOnePass(mode))
-      for (const record of Object.values(displays).flatMap(({ data }) => Object.values(data)))
-        limitPasses(activeBlockOf(record));
+    for (const element of Object.values(displays)) this.resetLaserConveyorFeederRepeat({ mode }, element);
     return this.deviceDataFormatter(this.canvasId);
   }
 
@@ -254,6 +253,7 @@ export abstract class CanvasParameters extends ChangeNotice {
     for (const [id, element] of Object.entries(canvas.displays)) {
       const type = chooseWay(element, this.getProcessingTypes({ mode, imageType: this.getImageType(element.type) }));
       if (type) configs.push({ id, config: displayConfigOf(type) });
+      this.settle(element);
     }
     this.updateMultiDisplayConfig(configs);
     this.pushModeConfig(this.canvasId, mode);
@@ -286,23 +286,17 @@ export abstract class CanvasParameters extends ChangeNotice {
     const own = offered.find(
       ({ value, isFill }) => value === wanted.processingType && Boolean(isFill) === Boolean(wanted.isFill),
     );
-    const processingType = own?.value ?? this.getDefaultProcessingType(mode, imageType, element.isFill);
+    const processingType =
+      own?.value ?? this.getDefaultProcessingType(mode, imageType, element.isFill, wanted.processingType);
 
     const defaults = this.getDefaultElementValues();
+    const material = canvas?.data.material ? this.officialMaterials.get(canvasId) : undefined;
     const data: Record<string, TypeParameters> = {};
     for (const { value: type } of this.getProcessingTypes({ imageType })) {
       if (!defaults[type]) continue;
-      // What a material recommends was meant for the machine before: nobody has chosen it for this one.
-      const before = element.data?.[type];
-      const own = before?.materialType === MaterialType.CUSTOMIZE ? before.parameter?.customize : undefined;
-      const customize = { ...deepCopy(defaults[type]), ...pickKnown(own, defaults[type]) };
-      data[type] = {
-        materialType: MaterialType.CUSTOMIZE,
-        planType: this.getDefaultPlanType(type),
-        parameter: { customize },
-      };
+      data[type] = { ...this.plainRecord(type), own: pickKnown(ownOf(element.data?.[type]), defaults[type]) };
+      this.follow(material, type, data[type], { mode });
     }
-    if (canvas?.data.material) this.takeMaterialRows(canvasId, mode, data);
 
     const type = this.getProcessingTypes({}).find(({ value }) => value === processingType);
     const record: ElementParameters = {
@@ -313,31 +307,15 @@ export abstract class CanvasParameters extends ChangeNotice {
       processIgnore: Boolean(element.processIgnore),
     };
     noteWanted(record, wanted);
+    this.settle(record);
     this.fit(this.getDeviceFormValues(canvasId), record);
     return record;
   }
 
-  /** Fills new records with what the canvas's material recommends. */
-  private takeMaterialRows(canvasId: string, mode: string, data: Record<string, TypeParameters>): void {
-    const material = this.officialMaterials.get(canvasId);
-    if (!material?.id) return;
-    const defaults = this.getDefaultElementValues();
-    const isOfficial = material.channel === OFFICIAL_MATERIAL_CHANNEL;
-    for (const type of Object.keys(material.processingData ?? {})) {
-      const before = data[type];
-      const { planType, data: row } = this.getRecommendParamValues({
-        processingType: type,
-        processingData: material.processingData as Record<string, Values[]>,
-        planType: before?.planType ?? this.getDefaultPlanType(type),
-        filterPlanTypeData: this.getCurrentProcessing(before, mode),
-      });
-      const values = { ...deepCopy(defaults[type] ?? {}), ...pickKnown(row, defaults[type]) };
-      data[type] = {
-        materialType: isOfficial ? MaterialType.OFFICIAL : (row.id ?? MaterialType.CUSTOMIZE),
-        planType,
-        parameter: { ...before?.parameter, [isOfficial ? 'official' : 'customize']: values },
-      };
-    }
+  /** One way of processing as the machine begins with it. */
+  protected plainRecord(type: string): TypeParameters {
+    const customize = deepCopy(this.getDefaultElementValues()[type] ?? {});
+    return { materialType: MaterialType.CUSTOMIZE, planType: this.getDefaultPlanType(type), parameter: { customize } };
   }
 
   // ---- what the machine offers
@@ -346,10 +324,10 @@ export abstract class CanvasParameters extends ChangeNotice {
     return imageTypeOf(elementType);
   }
 
-  getDefaultProcessingType(mode: string, imageType: 'BITMAP' | 'VECTOR', isFill = false): string {
+  getDefaultProcessingType(mode: string, imageType: 'BITMAP' | 'VECTOR', isFill = false, former?: string): string {
     const offered = this.getProcessingTypes({ mode, imageType });
     return (
-      alike(offered, isFill)?.value ??
+      alike(offered, isFill, former)?.value ??
       (imageType === 'BITMAP' ? PROCESSING_TYPE.BITMAP_ENGRAVING : PROCESSING_TYPE.VECTOR_ENGRAVING)
     );
   }
@@ -386,7 +364,40 @@ export abstract class CanvasParameters extends ChangeNotice {
     return row ? { planType: row.planType, data: row } : { planType, data: {} };
   }
 
+  /** Takes over what a material recommends. False when it says nothing. */
+  protected follow(...request: Parameters<CanvasParameters['recommend']>): boolean {
+    const advice = this.recommend(...request);
+    if (advice) takeAdvice(request[2], advice);
+    return advice !== undefined;
+  }
+
+  /** What a material says about parameters as they are, if it does. */
+  protected recommend(
+    material: Material | undefined,
+    type: string,
+    record: TypeParameters,
+    change: { mode?: string; planType?: string; values?: Values } = {},
+  ): Advice | undefined {
+    if (!material?.id) return undefined;
+    const { planType, data: row } = this.getRecommendParamValues({
+      processingType: type,
+      processingData: material.processingData as Record<string, Values[]> | undefined,
+      planType: change.planType || record.planType || this.getDefaultPlanType(type),
+      filterPlanTypeData: { ...this.getCurrentProcessing(record, change.mode), ...change.values },
+    });
+    const values = pickKnown(row, this.getDefaultElementValues()[type]);
+    if (Object.keys(values).length === 0) return undefined;
+    const isOfficial = material.channel === OFFICIAL_MATERIAL_CHANNEL;
+    return { materialType: isOfficial ? MaterialType.OFFICIAL : row.id || MaterialType.CUSTOMIZE, planType, values };
+  }
+
   // ---- ranges
+
+  /** After a change of what an element's values are made of. */
+  protected settle({ data }: ElementParameters): void {
+    const defaults = this.getDefaultElementValues();
+    for (const [type, record] of Object.entries(data)) settle(record, defaults[type]);
+  }
 
   /** Brings an element's values into what can be done with it. */
   protected fit(deviceValues: Values, element: ElementParameters): void {

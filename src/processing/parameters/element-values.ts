@@ -1,14 +1,14 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, pickBy } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { BRUSH_PARAM_KEYS } from '@/platform/materials';
-import { activeBlockOf, blockNameOf, type TypeParameters } from '@/protocol/element-parameters';
+import { activeBlockOf, type TypeParameters } from '@/protocol/element-parameters';
 import { MATERIAL_PLAN_TYPE, MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { CanvasParameters } from './canvas-parameters';
 import { displayConfigOf } from './display-config';
-import { changeRange } from './power-range';
+import { changeRange, withPowers } from './power-range';
 import { isUsable, pickKnown, shownValuesOf, type DisplayConfig } from './records';
-import { passesBefore } from './set-aside';
+import { makeOwn, setOwn, settle, takeAdvice } from './whose-value';
 
 /** Changes after which the machine's ranges are looked at anew. */
 const RESHAPING = ['processHead', 'processingType', 'materialType', 'saveParam'];
@@ -62,28 +62,11 @@ export abstract class ElementValues extends CanvasParameters {
     return undefined;
   }
 
-  /** Whoever changes a single value has values of their own from then on. */
-  private detach(record: TypeParameters): Values {
-    if (record.materialType !== MaterialType.CUSTOMIZE) {
-      record.parameter.customize = deepCopy(activeBlockOf(record));
-      record.materialType = MaterialType.CUSTOMIZE;
-    }
-    return (record.parameter.customize ??= {});
-  }
-
   setProcessParamValues(id: string, key: string, value: unknown, processingType?: string): void {
-    const block = this.detach(this.typeRecordOf(id, processingType));
-    block[key] = this.transformProcessParamValues(key, value, block[key]);
-    if (key === 'powerMinMaxRange') block.power = Math.max(...(block[key] as number[]));
-    else if (key === 'power') this.endRangeAtPower(block);
+    const record = this.typeRecordOf(id, processingType);
+    const before = activeBlockOf(record);
+    makeOwn(record, withPowers({ [key]: this.transformProcessParamValues(key, value, before[key]) }, before));
     this.noteChange();
-  }
-
-  /** Pictures burn between two powers: the darkest place has the one that the user has set. */
-  private endRangeAtPower(block: Values): void {
-    const { power, powerMinMaxRange: range } = block;
-    if (Array.isArray(range) && typeof power === 'number')
-      block.powerMinMaxRange = [Math.min(...(range as number[]), power), power];
   }
 
   transformProcessParamValues(key: string, value: unknown, before: unknown): unknown {
@@ -91,8 +74,7 @@ export abstract class ElementValues extends CanvasParameters {
   }
 
   setOtherProcessParamValues(id: string, key: string, value: unknown): void {
-    const record = this.typeRecordOf(id);
-    (record.parameter[blockNameOf(record)] ??= {})[key] = value;
+    setOwn(this.typeRecordOf(id), { [key]: value });
     this.noteChange();
   }
 
@@ -107,7 +89,8 @@ export abstract class ElementValues extends CanvasParameters {
     const { isFill } = this.findType(processingType) ?? {};
     if (typeof isFill === 'boolean') element.isFill = isFill;
     const block = activeBlockOf(this.typeRecordOf(id));
-    for (const key of BRUSH_PARAM_KEYS) if (key in before && key in block) block[key] = deepCopy(before[key]);
+    for (const key of BRUSH_PARAM_KEYS)
+      if (key in before && key in block) this.setOtherProcessParamValues(id, key, before[key]);
     this.noteChange();
   }
 
@@ -147,28 +130,23 @@ export abstract class ElementValues extends CanvasParameters {
     if (!type) return;
     const record = this.typeRecordOf(id);
     this.noteChange();
+    const before = activeBlockOf(record);
+    const defaults = this.getDefaultElementValues()[type] ?? {};
     if (typeof value !== 'object') {
       record.materialType = value;
+      settle(record, defaults);
       return;
     }
-    const before = activeBlockOf(record);
     const isPlan = this.planTypesOf(type).includes(String(value.type));
     const isScheme = !isPlan && value.type !== MaterialType.CUSTOMIZE;
-    const defaults = this.getDefaultElementValues()[type] ?? {};
-    const block: Values = {};
-    for (const name of Object.keys(defaults)) {
-      const wanted: unknown = value.data?.[name];
-      const isWanted = wanted !== undefined && wanted !== null && isUsable(wanted, defaults[name]);
-      block[name] = deepCopy(isWanted ? wanted : isScheme ? defaults[name] : before[name]);
-    }
-    if (!value.data?.powerMinMaxRange) this.endRangeAtPower(block);
-    if (!isScheme && (value.data?.repeat ?? undefined) === undefined) Object.assign(block, passesBefore(before));
-    record.materialType = isPlan ? MaterialType.OFFICIAL : value.type;
-    if (isPlan) {
-      record.planType = String(value.type);
-      record.parameter.official = deepCopy(block);
-    }
-    record.parameter.customize = block;
+    const given = pickBy(pickKnown(value.data, defaults), (one, name) => isUsable(one, defaults[name]));
+    const values = value.data?.powerMinMaxRange ? given : withPowers(given, isScheme ? defaults : before);
+    // A saved set is all that counts: what it lacks comes from the machine.
+    if (isScheme) Object.assign(record, { advised: undefined, own: {} });
+    if (isPlan) takeAdvice(record, { materialType: MaterialType.OFFICIAL, planType: String(value.type), values });
+    else makeOwn(record, values);
+    if (isScheme) record.materialType = value.type;
+    const block = settle(record, defaults);
     this.materialExtHook.afterDisplayPlanTypeChange?.({ displayId: id, newParameter: block, oldParameter: before });
   }
 
@@ -179,9 +157,8 @@ export abstract class ElementValues extends CanvasParameters {
   }
 
   setMatrixParam(id: string, values: Values): void {
-    const block = this.detach(this.typeRecordOf(id));
-    Object.assign(block, deepCopy(values));
-    this.endRangeAtPower(block);
+    const record = this.typeRecordOf(id);
+    makeOwn(record, withPowers(values, activeBlockOf(record)));
     this.noteChange();
   }
 
@@ -216,10 +193,8 @@ export abstract class ElementValues extends CanvasParameters {
     let lightSource: unknown;
     for (const { id, value } of testDisplays) {
       if (!displays[id]) continue;
-      const block = this.detach(this.typeRecordOf(id));
-      lightSource = block.processingLightSource;
-      Object.assign(block, deepCopy(value));
-      this.endRangeAtPower(block);
+      lightSource = activeBlockOf(this.typeRecordOf(id)).processingLightSource;
+      this.setMatrixParam(id, value);
       this.fit(deviceValues, displays[id]);
     }
     const looks: { id: string; config: DisplayConfig }[] = [];
@@ -231,9 +206,8 @@ export abstract class ElementValues extends CanvasParameters {
         displays[id].processingType = way.value;
         looks.push({ id, config: displayConfigOf(way) });
       }
-      const { parameter } = this.typeRecordOf(id, textDisplays!.processingType);
-      parameter.customize = { ...parameter.customize, ...deepCopy(textDisplays!.value) };
-      if (lightSource !== undefined) parameter.customize.processingLightSource = lightSource;
+      const light = lightSource === undefined ? {} : { processingLightSource: lightSource };
+      makeOwn(this.typeRecordOf(id, textDisplays!.processingType), { ...textDisplays!.value, ...light });
     }
     this.updateMultiDisplayConfig(looks);
   }

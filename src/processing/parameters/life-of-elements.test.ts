@@ -158,7 +158,8 @@ it('leaves each element as it was, and as it is processed, whichever ways it goe
       const { processingType, data } = parameters().data[editor.currentId].displays[editor.canvas!.selected[0].id];
       return { processingType, values: data[processingType].parameter.customize! };
     };
-    processing().values.power = 77;
+    parameters().canvasId = editor.currentId;
+    parameters().setProcessParamValues('a', 'power', 77);
     const look = () => {
       const record = toPlain(copied(editor.canvas!)[0]);
       return { ...omit(record, OWN), mask: record.mask && omit(record.mask, OWN), ...processing() };

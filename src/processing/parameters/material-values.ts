@@ -1,8 +1,6 @@
 import { isEqual } from 'lodash-es';
-import { deepCopy } from '@/canvas/model/deep-copy';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
-import { OFFICIAL_MATERIAL_CHANNEL, USER_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
-import { pickCuttingOut } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { transformMaterialData, type MaterialParameters } from '@/platform/transform-material-data';
 import {
   DATA_SOURCE_EVENTS,
@@ -13,8 +11,7 @@ import {
 } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { ElementValues } from './element-values';
-import { pickKnown } from './records';
-import { withoutPassesBefore } from './set-aside';
+import { letGo, makeOwn, setOwn, settle } from './whose-value';
 
 /** In the order in which a material for knives is asked for them. */
 const KNIVES: [type: string, head: string][] = [
@@ -22,15 +19,6 @@ const KNIVES: [type: string, head: string][] = [
   [PROCESSING_TYPE.ACTIVE_KNIFE_CUT, 'ACTIVE_CUT'],
   [PROCESSING_TYPE.ACTIVE_DISC_PRESS, 'ACTIVE_DISC'],
 ];
-
-/** The values that an element shows stay, as the user's own. */
-function dropOfficial(record: TypeParameters): void {
-  if (record.materialType === MaterialType.OFFICIAL) {
-    record.parameter.customize = deepCopy(activeBlockOf(record));
-    record.materialType = MaterialType.CUSTOMIZE;
-  }
-  delete record.parameter.official;
-}
 
 /** What materials do to the parameters of a canvas and its elements. */
 export abstract class MaterialValues extends ElementValues {
@@ -42,39 +30,14 @@ export abstract class MaterialValues extends ElementValues {
     return this.officialMaterials.get(canvasId);
   }
 
-  /** The row that a material recommends for parameters as they are, in the fields of their type. */
-  private recommend(
-    material: Material | undefined,
-    type: string,
-    record: TypeParameters,
-    change: { mode?: string; planType?: string; values?: Values } = {},
-  ): { planType: string; row: Values; fields: Values } {
-    const { planType, data: row } = this.getRecommendParamValues({
-      processingType: type,
-      processingData: material?.processingData as Record<string, Values[]> | undefined,
-      planType: change.planType || record.planType || this.getDefaultPlanType(type),
-      filterPlanTypeData: { ...this.getCurrentProcessing(record, change.mode), ...change.values },
-    });
-    return { planType, row, fields: pickKnown(row, this.getDefaultElementValues()[type]) };
-  }
-
   // ---- laser and press
 
   /** The material's values for another tool; without any, the user's own go on with it. */
-  private changeTool(canvasId: string, type: string, record: TypeParameters, key: string, tool: unknown): void {
-    const { planType, fields } = this.recommend(this.officialMaterials.get(canvasId), type, record, {
-      mode: this.data[canvasId]?.mode,
-      planType: MATERIAL_PLAN_TYPE.OFFICIAL,
-      values: { [key]: tool },
-    });
-    if (Object.keys(fields).length > 0) {
-      record.materialType = MaterialType.OFFICIAL;
-      record.planType = planType;
-      record.parameter.official = { ...pickCuttingOut(activeBlockOf(record)), ...fields };
-      return;
-    }
-    record.parameter.customize = { ...deepCopy(activeBlockOf(record)), [key]: tool };
-    record.materialType = MaterialType.CUSTOMIZE;
+  private changeTool(canvasId: string, type: string, record: TypeParameters, tool: Values): void {
+    const change = { mode: this.data[canvasId]?.mode, planType: MATERIAL_PLAN_TYPE.OFFICIAL, values: tool };
+    if (this.follow(this.officialMaterials.get(canvasId), type, record, change))
+      settle(record, this.getDefaultElementValues()[type]);
+    else makeOwn(record, tool);
   }
 
   setLaser(canvasId: string, id: string, laser: unknown): void {
@@ -83,8 +46,8 @@ export abstract class MaterialValues extends ElementValues {
     for (const [type, record] of Object.entries(canvas?.displays[id]?.data ?? {})) {
       if (activeBlockOf(record).laser === undefined) continue;
       const isOwn = !canvas.data.material || record.materialType !== MaterialType.OFFICIAL;
-      if (isOwn) (record.parameter.customize ??= {}).laser = laser;
-      else this.changeTool(canvasId, type, record, 'laser', laser);
+      if (isOwn) setOwn(record, { laser });
+      else this.changeTool(canvasId, type, record, { laser });
     }
   }
 
@@ -98,7 +61,7 @@ export abstract class MaterialValues extends ElementValues {
     const element = this.data[canvasId]?.displays[id];
     const record = element?.data[element.processingType];
     if (!record) return;
-    this.changeTool(canvasId, element.processingType, record, 'press', press);
+    this.changeTool(canvasId, element.processingType, record, { press });
     this.noteChange(canvasId);
   }
 
@@ -119,13 +82,11 @@ export abstract class MaterialValues extends ElementValues {
     for (const [id, element] of Object.entries(this.getProcessingData())) {
       if (element.processingType !== processingType) continue;
       const record = this.typeRecordOf(id);
-      const { planType, row } = this.recommend(this.getOfficialMaterial(), processingType, record, {
-        mode,
-        planType: askedPlan,
-      });
-      if (laser && row.laser && row.laser !== laser) continue;
-      const recommended = Object.fromEntries(Object.keys(matrix).map(key => [key, row[key] ?? 0]));
-      if (isEqual(matrix, recommended)) this.setMaterialType(id, { type: planType, data: row });
+      const { planType = '', values = {} } =
+        this.recommend(this.getOfficialMaterial(), processingType, record, { mode, planType: askedPlan }) ?? {};
+      if (laser && values.laser && values.laser !== laser) continue;
+      const recommended = Object.fromEntries(Object.keys(matrix).map(key => [key, values[key] ?? 0]));
+      if (isEqual(matrix, recommended)) this.setMaterialType(id, { type: planType, data: values });
       else this.setMatrixParam(id, matrix);
     }
     this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
@@ -144,20 +105,15 @@ export abstract class MaterialValues extends ElementValues {
     this.officialMaterial = { id: this.canvasId, value: isChosen ? material : undefined };
     if (!isRefresh) Object.assign(canvas.data, deviceValues);
 
-    for (const element of Object.values(canvas.displays))
+    for (const element of Object.values(canvas.displays)) {
       for (const [type, record] of Object.entries(element.data)) {
-        const { planType, row, fields } = this.recommend(material, type, record, { mode: canvas.mode });
-        const defaults = deepCopy(this.getDefaultElementValues()[type] ?? {});
-        const shown = { ...defaults, ...deepCopy(activeBlockOf(record)) };
-        if (Object.keys(fields).length > 0 && material.id !== 0) {
-          // The material may say itself how many passes it needs.
-          const values = { ...('repeat' in fields ? withoutPassesBefore(shown) : shown), ...fields };
-          this.takeRow(record, { material, isRefresh, type, planType, row, values });
-          continue;
-        }
-        if (!isFirstList || record.materialType === MaterialType.OFFICIAL) record.materialType = MaterialType.CUSTOMIZE;
-        record.parameter = { customize: shown };
+        const isAdvised = record.materialType === MaterialType.OFFICIAL;
+        if (isRefresh && !isAdvised) continue;
+        const isSaid = this.follow(material, type, record, { mode: canvas.mode });
+        if (!isSaid && (!isFirstList || isAdvised)) letGo(record);
       }
+      this.settle(element);
+    }
 
     if (canvas.mode === PROCESSING_MODE.KNIFE_COMBINE && material.id !== 0 && !isRefresh)
       this.chooseKnife(material, canvas.displays);
@@ -186,23 +142,6 @@ export abstract class MaterialValues extends ElementValues {
     return isBrought ? { diameter: null, perimeter: null } : { diameter, perimeter };
   }
 
-  private takeRow(
-    record: TypeParameters,
-    change: { material: Material; isRefresh?: boolean; type: string; planType: string; row: Values; values: Values },
-  ): void {
-    const { material, isRefresh, type, planType, row, values } = change;
-    const isOfficial = material.channel === OFFICIAL_MATERIAL_CHANNEL;
-    if (!isRefresh) {
-      record.materialType = isOfficial ? MaterialType.OFFICIAL : (row.id ?? MaterialType.CUSTOMIZE);
-      record.planType = planType;
-    } else {
-      const known = this.findType(type)?.planType ?? [MATERIAL_PLAN_TYPE.OFFICIAL];
-      if (!known.includes(record.planType || MATERIAL_PLAN_TYPE.OFFICIAL)) record.planType = planType;
-      if (material.channel === USER_MATERIAL_CHANNEL) return;
-    }
-    record.parameter[isOfficial ? 'official' : 'customize'] = values;
-  }
-
   private chooseKnife(material: Material, displays: Record<string, ElementParameters>): void {
     const knife = KNIVES.find(([type]) => (material.processingData?.[type] as unknown[] | undefined)?.length);
     if (!knife) return;
@@ -223,18 +162,16 @@ export abstract class MaterialValues extends ElementValues {
       const isWanted = (candidate: Material) => candidate.id === data.material;
       const material = materials.find(isWanted) ?? this.convertMaterial(stored.find(isWanted), mode, parameters);
       if (material) this.officialMaterial = { id, value: material };
-      for (const element of Object.values(displays))
+      for (const element of Object.values(displays)) {
         for (const [type, record] of Object.entries(element.data)) {
-          const { fields } = this.recommend(material, type, record, { mode });
-          if (Object.keys(fields).length > 0)
-            record.parameter.official = {
-              ...deepCopy(this.getDefaultElementValues()[type] ?? {}),
-              ...pickCuttingOut(record.parameter.official),
-              ...fields,
-            };
+          if (record.materialType !== MaterialType.OFFICIAL) continue;
+          const isSaid = this.follow(material, type, record, { mode });
           // A project whose material isn't known here keeps the values that it was saved with.
-          else if (material || !record.parameter.official) dropOfficial(record);
+          if (!isSaid && (material || !record.advised)) letGo(record);
         }
+        this.settle(element);
+        this.fit({ ...data, mode }, element);
+      }
     }
   }
 

@@ -1,8 +1,7 @@
 import { clamp } from 'lodash-es';
-import type { ElementParameters, TypeParameters } from '@/protocol/element-parameters';
+import { activeBlockOf, type ElementParameters } from '@/protocol/element-parameters';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import type { Scope, Values } from '@/project/device-extension';
-import { freePasses, limitPasses } from './set-aside';
 
 export interface RangeRule {
   parameter: string;
@@ -44,13 +43,9 @@ export function updateParameterRanges(deviceValues: Values, element: ElementPara
   }
 }
 
-const blocksOf = ({ parameter }: TypeParameters): Values[] => Object.values(parameter ?? {}).filter(Boolean);
-
 /** A conveyor can't go back over the material. */
 export const hasOnePass = (mode: unknown): boolean => mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER;
 
-/** What needs more passes gets them again in the next mode. */
-export function resetLaserConveyorFeederRepeat({ mode }: Values, { processingType, data }: ElementParameters): void {
-  if (!hasOnePass(mode)) Object.values(data).flatMap(blocksOf).forEach(freePasses);
-  else if (data[processingType]) blocksOf(data[processingType]).forEach(limitPasses);
+export function resetLaserConveyorFeederRepeat({ mode }: Values, { data }: ElementParameters): void {
+  if (hasOnePass(mode)) for (const record of Object.values(data)) Object.assign(activeBlockOf(record), { repeat: 1 });
 }

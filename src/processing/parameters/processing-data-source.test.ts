@@ -367,11 +367,8 @@ describe('elements', () => {
       displayJSONs: [{ ...rect('copy'), sourceId: 'a' }],
     });
     const copy = source.data.two.displays.copy.data[VECTOR_CUTTING];
-    expect(copy).toEqual({
-      materialType: 'customize',
-      planType: 'official',
-      parameter: { customize: { power: 90, speed: 8, repeat: 2 } },
-    });
+    expect(copy.materialType).toBe('customize');
+    expect(copy.parameter).toEqual({ customize: { power: 90, speed: 8, repeat: 2 } });
   });
 
   it('leaves copies beside their original its values, whatever was copied before', () => {
@@ -458,7 +455,21 @@ describe('another machine', () => {
       materialType: 'customize',
       parameter: { customize: { power: 50, speed: 20 } },
     });
-    expect(partOf('b')).toMatchObject({ materialType: 'customize', parameter: { customize: { power: 75, speed: 8 } } });
+    expect(partOf('b')).toMatchObject({
+      materialType: 'customize',
+      parameter: { customize: { power: 75, speed: 20 } },
+    });
+  });
+
+  it('doesn’t cut out what was engraved, though all that is new there is cut', () => {
+    const cutter = createMachine('Cutter');
+    const types = cutter.processingTypes.filter(({ isFill }) => !isFill).reverse();
+    Object.assign(cutter, { processingTypes: types });
+    select(rect('letter', true));
+    changeTo(cutter);
+    select(rect('new'));
+    const { letter, new: added } = source.getProcessingData();
+    expect([letter.processingType, added.processingType]).toEqual([VECTOR_ENGRAVING, VECTOR_CUTTING]);
   });
 
   it('finds lines and areas as they were before a printer, to which they are all the same', () => {

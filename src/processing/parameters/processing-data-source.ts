@@ -1,10 +1,9 @@
 import { isEqual, pickBy } from 'lodash-es';
-import { deepCopy } from '@/canvas/model/deep-copy';
+import { deepCopy, isPlainRecord } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
-import { pickCuttingOut } from '@/platform/materials';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
-import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
+import type { Material } from '@/protocol/materials';
 import type { MaterialParameters } from '@/platform/transform-material-data';
 import { DATA_SOURCE_EVENTS, MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
 import type { DeviceExtension, Values } from '@/project/device-extension';
@@ -20,7 +19,6 @@ import {
 } from './process-data-list';
 import {
   isUsable,
-  pickKnown,
   shownValuesOf,
   type DisplayConfig,
   type ElementSummary,
@@ -28,6 +26,7 @@ import {
   type StoredCanvasParameters,
 } from './records';
 import { alike, chooseWay, wantedWay } from './set-aside';
+import { adopt, letGo } from './whose-value';
 
 type Configs = { id: string; config: DisplayConfig }[];
 
@@ -123,25 +122,23 @@ export class ProcessingDataSource extends MaterialValues {
     record.processIgnore ??= parts.some(({ processIgnore }) => processIgnore === true);
     for (const part of parts) delete part.processIgnore;
 
-    for (const [name, part] of Object.entries(record.data)) {
+    for (const { value: name } of this.getProcessingTypes({ imageType }))
+      if (defaults[name] && !record.data[name]) {
+        record.data[name] = this.plainRecord(name);
+        if (isEmpty && values.material) record.data[name].materialType = MaterialType.OFFICIAL;
+      }
+    const stored = Object.entries(record.data).map(([name, part]): [TypeParameters, Values] => {
+      const usable = (block: unknown): Values =>
+        pickBy(isPlainRecord(block) ? block : {}, (value, field) => isUsable(value, defaults[name]?.[field]));
       part.materialType ||= MaterialType.CUSTOMIZE;
       part.parameter ??= {};
-      for (const block of ['customize', 'official'] as const)
-        if (part.parameter[block])
-          part.parameter[block] = {
-            ...deepCopy(defaults[name] ?? {}),
-            ...pickBy(part.parameter[block], (value, field) => isUsable(value, defaults[name]?.[field])),
-          };
-      part.parameter.customize ??= deepCopy(part.parameter.official ?? defaults[name] ?? {});
-    }
-    for (const { value: name } of this.getProcessingTypes({ imageType }))
-      if (defaults[name])
-        record.data[name] ??= {
-          materialType: isEmpty && values.material ? MaterialType.OFFICIAL : MaterialType.CUSTOMIZE,
-          planType: this.getDefaultPlanType(name),
-          parameter: { customize: deepCopy(defaults[name]) },
-        };
+      part.own = usable(part.own);
+      if (part.advised) part.advised = usable(part.advised);
+      return [part, usable(activeBlockOf(part))];
+    });
+    this.settle(record);
     this.fit({ mode, ...values }, record);
+    if (stored.filter(([part, block]) => adopt(part, block)).length > 0) this.fit({ mode, ...values }, record);
     return record;
   }
 
@@ -297,6 +294,8 @@ export class ProcessingDataSource extends MaterialValues {
     if (!known || !isOwnMachine) return usual;
     const { mode, data } = this.data[canvasId];
     const record = deepCopy({ ...known, data: { ...usual.data, ...known.data } });
+    // They were made within what another mode can do.
+    for (const part of Object.values(record.data)) if (part.own) part.parameter = { customize: {} };
     this.completeRecord(record, element, mode, data);
     this.moveRecord(record, element, copied.material, canvasId);
     return record;
@@ -310,21 +309,13 @@ export class ProcessingDataSource extends MaterialValues {
     const offered = this.getProcessingTypes({ mode, imageType });
     chooseWay(record, offered, alike(offered, element.isFill));
     const material = this.data[to].data.material ?? 0;
-    if (material === (from ?? 0)) return;
-    const rows = this.getOfficialMaterial(to)?.processingData as Record<string, Values[]> | undefined;
-    const isOfficial = this.getOfficialMaterial(to)?.channel === OFFICIAL_MATERIAL_CHANNEL;
-    const defaults = this.getDefaultElementValues();
-    for (const [type, part] of Object.entries(record.data)) {
-      const row = material ? rows?.[type]?.[0] : undefined;
-      const own = activeBlockOf(part);
-      const block = material
-        ? { ...deepCopy(defaults[type] ?? {}), ...pickCuttingOut(own), ...pickKnown(row, defaults[type]) }
-        : deepCopy(own);
-      part.materialType = row ? (isOfficial ? MaterialType.OFFICIAL : row.id) || MaterialType.CUSTOMIZE : 'customize';
-      if (row) part.planType = row.planType;
-      part.parameter[part.materialType === MaterialType.OFFICIAL ? 'official' : 'customize'] = block;
-      if (part.materialType !== MaterialType.OFFICIAL) delete part.parameter.official;
+    for (const [type, part] of material === (from ?? 0) ? [] : Object.entries(record.data)) {
+      if (material && this.follow(this.getOfficialMaterial(to), type, part, { mode })) continue;
+      letGo(part);
+      // What was meant for something else isn't for this.
+      if (material) delete part.advised;
     }
+    this.settle(record);
   }
 
   // ---- asked by extensions

@@ -2,7 +2,6 @@ import { deepCopy } from '@/canvas/model/deep-copy';
 import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
 import { isNumeric } from '@/protocol/param-scheme';
 import type { Values } from '@/project/device-extension';
-import { passesBefore, withoutPassesBefore } from './set-aside';
 
 export type LiveCanvasParameters = {
   mode: string;
@@ -47,21 +46,19 @@ export function shownValuesOf(element?: ElementParameters): Values {
   if (!element) return {};
   const { processIgnore, processingType, data } = element;
   const { materialType = '', planType = '' } = data[processingType] ?? {};
-  return { processIgnore, processingType, materialType, planType, ...withoutPassesBefore(valuesInForce(element)) };
+  return { processIgnore, processingType, materialType, planType, ...valuesInForce(element) };
 }
 
 export const imageTypeOf = (elementType?: string): 'BITMAP' | 'VECTOR' =>
   elementType === 'BITMAP' ? 'BITMAP' : 'VECTOR';
 
 /** The fields of `values` that the defaults know. */
-export const pickKnown = (values: Values | undefined, defaults: Values | undefined): Values => ({
-  ...Object.fromEntries(
+export const pickKnown = (values: Values | undefined, defaults: Values | undefined): Values =>
+  Object.fromEntries(
     Object.keys(defaults ?? {}).flatMap(name =>
       values && Object.hasOwn(values, name) ? [[name, deepCopy(values[name])]] : [],
     ),
-  ),
-  ...passesBefore(values),
-});
+  );
 
 /** What comes from a file may be anything: where numbers belong, nothing else is taken. */
 export function isUsable(value: unknown, example: unknown): boolean {

@@ -1,28 +1,9 @@
 import type { ElementParameters } from '@/protocol/element-parameters';
-import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
+import { PROCESSING_TYPE } from '@/protocol/processing';
+import type { ProcessingTypeDescriptor } from '@/project/device-extension';
 
 // What a mode or a machine can't do is kept for the next one that can. It lies in the records themselves, since undo,
 // copying and files put others in their place.
-
-/** The passes that a block of parameters had before a conveyor, which goes but once. */
-const PASSES = 'repeatBefore';
-
-export function limitPasses(block: Values): void {
-  if (Number(block.repeat) > 1) block[PASSES] = block.repeat;
-  block.repeat = 1;
-}
-
-export function freePasses(block: Values): void {
-  if (!(PASSES in block)) return;
-  // Somebody may have chosen another number meanwhile.
-  if (block.repeat === 1) block.repeat = block[PASSES];
-  delete block[PASSES];
-}
-
-export const passesBefore = (block?: Values): Values =>
-  block && PASSES in block ? { [PASSES]: block[PASSES] as unknown } : {};
-
-export const withoutPassesBefore = ({ [PASSES]: _, ...values }: Values): Values => values;
 
 type Way = Pick<ElementParameters, 'processingType' | 'isFill'>;
 
@@ -37,9 +18,17 @@ export function noteWanted(record: ElementParameters, { processingType, isFill }
   else record.setAside = { processingType, isFill, by: record.processingType };
 }
 
-/** The first that fills areas, or the first that doesn't, if there is one. */
-export const alike = (offered: readonly ProcessingTypeDescriptor[], isArea = false) =>
-  offered.find(({ isFill }) => Boolean(isFill) === Boolean(isArea)) ?? offered[0];
+const isCut = (type: string) => type === PROCESSING_TYPE.VECTOR_CUTTING;
+
+/**
+ * The first that fills areas, or the first that doesn't, if there is one. What was only engraved in its former way doesn't
+ * fall out of the sheet.
+ */
+export function alike(offered: readonly ProcessingTypeDescriptor[], isArea = false, former = '') {
+  const harmless = offered.filter(({ value }) => !isCut(value));
+  const ways = former && !isCut(former) && harmless.length > 0 ? harmless : offered;
+  return ways.find(({ isFill }) => Boolean(isFill) === Boolean(isArea)) ?? ways[0];
+}
 
 /** Chooses among the ways that are offered. Gives the new one if that changes anything. */
 export function chooseWay(
