@@ -3,23 +3,16 @@ import { basename, readFileToJson, type FileSource } from '@/platform/files/read
 import { isSmallPicture } from '@/platform/files/small-picture';
 import { checkCanvases } from '@/project/document/check-canvases';
 import { unknownMembers } from '@/project/document/opened-document';
-import type { ProjectDocument } from '@/project/document/project-document';
+import { machineIn, parametersIn, type ProjectDocument } from '@/project/document/project-document';
 import { assembleProject } from '@/recovery/assemble-project';
 import { CacheProjectManager } from '@/recovery/copy-folders';
 import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
-import { forgetProject, sentFiles, type SentCopy } from '@/recovery/stored-resources';
+import { extraChannelsMap, forgetProject, sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails } from './cloud-projects';
 import { CloudStaticUploader } from './storage/cloud-static-uploader';
 import { packer } from './sync/packer';
-import {
-  extraChannelsMap,
-  forgetSentFiles,
-  getAccess,
-  keepOwnCopies,
-  sendFiles,
-  uploadExtraChannels,
-} from './sync/send-resources';
+import { forgetSentFiles, getAccess, keepOwnCopies, sendFiles, uploadExtraChannels } from './sync/send-resources';
 
 /** Why a file can't be sent that is no project. */
 export const UNREADABLE_FILE = -1;
@@ -44,27 +37,11 @@ async function sendCover(cover: unknown, account: Account) {
   return { coverImage: await uploader.uploadFile(access, file, name, 'coverAbort'), coverImageSize: file.size };
 }
 
-const parseDeviceInfo = ({ device, extId = '', extName }: ProjectDocument) => {
-  const { data: _data, smbData: _old, ...info } = device ?? {};
-  return { ...info, extId, extName };
-};
-
-const parseProcessingParamsList = ({ device }: ProjectDocument) =>
-  [...(device?.data instanceof Map ? (device.data as Map<string, any>) : [])].map(
-    ([canvasId, { displays, ...parameters }]) => ({
-      mode: '',
-      data: {},
-      ...parameters,
-      canvasId: canvasId as string,
-      displays: [...(displays ?? [])],
-    }),
-  );
-
 async function parseProject(document: ProjectDocument, account: Account) {
   const { canvas, canvasId, version, created, modify, ua, meta, minRequiredVersion } = document;
   return {
     canvasList: canvas.map(({ id, title }) => ({ id, title })),
-    deviceInfo: parseDeviceInfo(document),
+    deviceInfo: machineIn(document),
     userId: account.uid,
     selectedCanvasId: canvasId ?? canvas[0]?.id,
     indexedDBVersion: 1,
@@ -85,21 +62,14 @@ async function parseFile(file: FileSource, id: string, account: Account): Promis
   const assetsList = [];
   for (const record of document.canvas) {
     const { canvas, assets } = await CloudFileParser.moveResources(record, id);
-    const { id: canvasId, title, layerData = {}, groupData = {}, displays, extendInfo, ...others } = canvas;
-    canvasList.push({
-      id: canvasId,
-      title,
-      layerData,
-      groupData,
-      displays,
-      extendInfo: { ...extendInfo, ...others },
-    });
+    canvasList.push(canvas);
     assetsList.push(assets);
   }
+  const parameters = [...parametersIn(document.device)];
   return {
     project: { id, name, ...(await parseProject(document, account)) },
     canvasList,
-    processingParamsList: parseProcessingParamsList(document),
+    processingParamsList: parameters.map(([canvasId, one]) => CloudFileParser.toParameterRow(canvasId, one)),
     assetsList: assetsList as never,
   };
 }

@@ -7,34 +7,26 @@ import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
 import { ClipperHelper } from '@/workers/clients/shapes';
 import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
 import type { DrawingParts } from './canvases/drawing-parts';
-import { editedElementOf, followEdits } from './canvases/edited-element';
+import { followEdits } from './canvases/edited-element';
 import { editorCanvasHandlers } from './canvases/event-handlers';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
 import { QClipboard } from './clipboard/q-clipboard';
-import { getDeviceData, getExtension, getFormatProcessParams, readCanvas, VERSION } from './document/build';
+import { getExtension, VERSION } from './document/build';
+import { readCanvas, withTable } from './document/canvas-part';
+import { buildDeviceBlock, visibleCanvases } from './document/live-document';
 import { opened } from './document/opened-document';
+import { machineIn, parametersIn } from './document/project-document';
 import { ProjectManager } from './document/project-manager';
 import { fontManager } from './fonts';
 import { neighbours } from './neighbours';
 import { useEditorStore } from './stores/editor-store';
-import { useProcessingParamStore } from './stores/processing-param-store';
 import { useProjectStore } from './stores/project-store';
-import { visibleCanvases } from './document/live-document';
 import { useUserStore } from './stores/user-store';
 import { tellCopyFailures } from './tell-copy-failure';
 
 /** Lets the project's copy in the database read the project. */
 function connectProjectSource(): void {
-  /** Without reading whole canvases: this happens once a second while the user works. */
-  const deviceParts = () => {
-    const { ext, dataSource } = neighbours.device;
-    const canvases = visibleCanvases().flatMap(({ id }) => {
-      const displays = QCanvasManager.getCanvas(id)?.getInteractiveElements();
-      return displays ? { id, displays: [...displays, ...editedElementOf(id)] } : [];
-    });
-    return [ext, dataSource, canvases, useProcessingParamStore().localParamSchemeList] as const;
-  };
   provideProjectSource({
     get projectId() {
       return useProjectStore().projectID;
@@ -59,19 +51,19 @@ function connectProjectSource(): void {
     get meta() {
       return opened.meta ?? [];
     },
-    readCanvas(canvasId) {
+    async readCanvas(canvasId) {
       const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
-      return entry && readCanvas(entry.id, entry.title);
+      const record = entry && readCanvas(entry.id, entry.title);
+      return record && withTable(record);
     },
-    readProcessParams: canvasId => getFormatProcessParams(...deviceParts()).get?.(canvasId),
+    readProcessParams: canvasId =>
+      parametersIn(buildDeviceBlock(visibleCanvases().filter(({ id }) => id === canvasId))).get(canvasId),
     readDevice() {
-      const { data: _data, smbData: _old, ...info } = getDeviceData(...deviceParts());
-      const extension = getExtension(neighbours.device.ext);
-      return extension.extId || info.id ? { ...info, ...extension } : undefined;
-    },
-    async readBatchData(canvasId) {
-      const data = await neighbours.batchTemplate.getSaveData?.({ canvasId, asFiles: true });
-      return data && Object.keys(data).length ? data : undefined;
+      const machine = machineIn({
+        device: buildDeviceBlock(visibleCanvases()),
+        ...getExtension(neighbours.device.ext),
+      });
+      return machine.extId || machine.id ? machine : undefined;
     },
   });
 }

@@ -1,13 +1,15 @@
+import { omit, pick } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import { getKVXStorage } from '@/platform/services/environment';
 import { isSilence } from '@/protocol/silent-drives';
-import { CacheProjectManager, toFileName } from './copy-folders';
+import { CacheProjectManager, toCellFile, toFileName } from './copy-folders';
 import type { AssetEntry, CanvasAssets, ProjectRecords } from './copy-records';
 import { fetchJsonObject, remoteUrlToBase64, toDataUrl } from './fetch-object';
+import { hashText } from './hash-text';
 import { inParallel } from './in-parallel';
 import { batchCellsOf, isCustomerFile, isLocalResource, isRemoteResource, RESOURCE_FIELDS } from './resource-rules';
-import { noteStored } from './stored-resources';
+import { extraChannelsMap, noteStored } from './stored-resources';
 
 const MOST_AT_ONCE = 10;
 
@@ -63,6 +65,7 @@ class ResourceReader {
     if (this.#isStored(reference))
       await this.#attempt(id, async () => {
         record.extraChannels = await fetchJsonObject(reference);
+        extraChannelsMap.set(await hashText(JSON.stringify(record.extraChannels)), reference);
       });
     return record;
   }
@@ -139,7 +142,7 @@ class ResourceReader {
     });
   }
 
-  async #readObject(url: string, field: string, id: string, isNamed: boolean): Promise<string> {
+  async #readObject(url: string, field: string, id: string, isNamed: boolean): Promise<string | Blob> {
     const { projectId } = this;
     const isPicture = isNamed && field === 'base64';
     const text = isPicture ? await remoteUrlToBase64(url) : (await fetchJsonObject<Record<string, string>>(url))[field];
@@ -147,8 +150,10 @@ class ResourceReader {
     if (this.options.stableLocal === false) return text;
     const reference = CacheProjectManager.writeResource(projectId, id, isNamed ? { [field]: text } : text);
     const { size = text.length, format: contentType = '' } = this.#assets.get(id) ?? {};
-    if (await reference) noteStored(id, { text, projectId, reference, sent: { url, size, contentType } });
-    return text;
+    // What the project goes on with is what the storage has: another one would be sent there again.
+    const content = !isNamed && this.options.asFiles ? toCellFile(text, id) : text;
+    if (await reference) noteStored(id, { text: content, projectId, reference, sent: { url, size, contentType } });
+    return content;
   }
 }
 
@@ -176,12 +181,14 @@ export async function assembleProject(
     const { keyId: _key, createTime: _created, updateTime: _updated, ...row } = stored;
     const records = (row.displays ?? []) as ElementRecord[];
     const displays = await inParallel(records, MOST_AT_ONCE, record => resources.readElement(record));
-    const { batchData = {}, ...extendInfo } = row.extendInfo ?? {};
+    const { batchData = {}, canvasMembers = [], ...extendInfo } = row.extendInfo ?? {};
     if (batchData.importData) {
       await resources.readBatch(batchData);
       updateAssets.push({ canvasId: row.id, displays: [] });
     }
-    canvas.push({ ...(row as CanvasRecord), displays, extendInfo, batchData });
+    const members = pick(extendInfo, canvasMembers);
+    const own = { displays, extendInfo: omit(extendInfo, canvasMembers), batchData };
+    canvas.push({ ...members, ...(row as CanvasRecord), ...own });
   }
   const { extId = '', extName, ...device } = project.deviceInfo ?? {};
   const ids = new Set(canvas.map(({ id }) => id));

@@ -29,14 +29,10 @@ export const useCanvasStorage = () => {
     });
 
   /** The row as the canvas is now; its large pictures and paths have files of their own. */
-  async function buildRow(given: CanvasRecord, options?: MoveOptions): Promise<Row> {
-    const { projectId, readBatchData } = projectSource();
-    const batchData = (await readBatchData(given.id)) ?? given.batchData;
-    const record = batchData ? { ...given, batchData } : given;
-    const { canvas, assets } = await CloudFileParser.moveResources(record, projectId, options);
+  async function buildRow(record: CanvasRecord, options?: MoveOptions): Promise<Row> {
+    const { canvas, assets } = await CloudFileParser.moveResources(record, projectSource().projectId, options);
     if (assets.displays.length) await useAssetsStorage().handleUpdateAssets([assets]);
-    const { id, title, layerData = {}, groupData = {}, displays, extendInfo, ...others } = canvas;
-    return { id, title, layerData, groupData, displays, extendInfo: { ...extendInfo, ...others } };
+    return canvas;
   }
 
   async function handleUpdateCanvasToProject(record = true): Promise<void> {
@@ -51,7 +47,7 @@ export const useCanvasStorage = () => {
       return;
     }
     const keyId = tableIdMapManager.getItem(TYPE, canvas.id) ?? tableIdMapManager.setItem(TYPE, canvas.id);
-    const live = projectSource().readCanvas(canvas.id);
+    const live = await projectSource().readCanvas(canvas.id);
     const row = { keyId, ...(await buildRow(live ?? (cloneDeep(canvas) as unknown as CanvasRecord))) };
     if (record) addItem('新建画布', OperationEventType.ADD, row);
     await store.updateCanvas([{ ...row, createTime: Date.now(), updateTime: null }]);
@@ -96,7 +92,7 @@ export const useCanvasStorage = () => {
         console.warn('[云存储]: 更新的画布 ID 不能为空');
         return;
       }
-      const canvas = projectSource().readCanvas(id);
+      const canvas = await projectSource().readCanvas(id);
       if (!canvas) continue;
       // Reading thousands of elements takes its time, and so does handing them on.
       await nextTask();

@@ -3,6 +3,7 @@ import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { dataUrlToFile, readContentText } from '@/platform/files/read-file';
 import { isSilence } from '@/protocol/silent-drives';
 import { copyFiles } from './copy-files';
+import { hashText } from './hash-text';
 import { BATCH_PREFIX } from './resource-rules';
 import { DroppedTask, SerialQueue } from './serial-queue';
 import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';
@@ -12,10 +13,12 @@ const PLAIN_NAME = /^[\w-]{1,120}$/;
 
 /** Ids come from opened documents: one that is no plain name is replaced by its hash. */
 export async function toFileName(id: string): Promise<string> {
-  if (PLAIN_NAME.test(id)) return id;
-  const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(id));
-  return [...new Uint8Array(hash)].map(byte => byte.toString(16).padStart(2, '0')).join('');
+  return PLAIN_NAME.test(id) ? id : hashText(id);
 }
+
+/** The picture or drawing that a cell of a table shows, of the text that is stored. */
+export const toCellFile = (text: string, name: string): Blob =>
+  text.startsWith('data:image/') ? dataUrlToFile(text, name) : new Blob([text], { type: 'image/svg+xml' });
 
 const LONG_TEXT = 1 << 17;
 
@@ -168,8 +171,7 @@ export class CacheProjectManager {
     try {
       const response = await fetch(makeFilePath(copyFiles.fullPath(projectId, file)));
       const text: unknown = response.ok ? await response.json() : undefined;
-      if (typeof text !== 'string') return undefined;
-      return text.startsWith('data:image/') ? dataUrlToFile(text, file) : new Blob([text], { type: 'image/svg+xml' });
+      return typeof text === 'string' ? toCellFile(text, file) : undefined;
     } catch {
       return undefined;
     }

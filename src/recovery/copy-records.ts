@@ -97,24 +97,38 @@ export class CloudFileParser {
     forgetStored(ids);
   }
 
-  /** The canvas's record with everything large in files of its own. */
+  /** The canvas's row, with everything large in files of its own. */
   static async moveResources(
     canvas: CanvasRecord,
     projectId: string,
     options?: MoveOptions,
-  ): Promise<{ canvas: CanvasRecord; assets: CanvasAssets }> {
-    const { batchData, ...rest } = canvas;
+  ): Promise<{ canvas: Row; assets: CanvasAssets }> {
+    const { id, title, layerData = {}, groupData = {}, displays: records, extendInfo, batchData, ...others } = canvas;
     const displays: ElementRecord[] = [];
     const assets: AssetEntry[] = [];
-    for (const record of canvas.displays ?? []) {
+    for (const record of records ?? []) {
       const { displayData, asset } = await this.handleOSizeResInDisplay(record, projectId);
       displays.push(displayData);
       if (asset) assets.push(asset);
     }
     const copy = cloneDeep(batchData) as Record<string, any> | undefined;
     assets.push(...(await this.handleBatchTemp(copy, projectId, options)));
-    const extendInfo = { ...canvas.extendInfo, ...(copy && { batchData: copy }) };
-    return { canvas: { ...rest, displays, extendInfo }, assets: { canvasId: canvas.id, displays: assets } };
+    const names = Object.keys(others);
+    const more = {
+      ...extendInfo,
+      ...(copy && { batchData: copy }),
+      ...others,
+      // They go back to where they were.
+      ...(names.length && { canvasMembers: names }),
+    };
+    const row = { id, title, layerData, groupData, displays, extendInfo: more };
+    return { canvas: row, assets: { canvasId: id, displays: assets } };
+  }
+
+  /** The row of a canvas's parameters. */
+  static toParameterRow(canvasId: string, { displays, ...parameters }: Record<string, any>): Row {
+    const pairs: unknown = displays instanceof Map ? [...(displays as Map<string, unknown>)] : (displays ?? []);
+    return { mode: '', data: {}, extendInfo: {}, ...parameters, canvasId, displays: pairs };
   }
 
   static async handleBatchTemp(

@@ -1,5 +1,6 @@
 import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import type { Row } from './copy-database';
+import { CloudFileParser } from './copy-records';
 import { useCloudStorageStore } from './copy-tables';
 import { useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
@@ -14,10 +15,7 @@ export const useProcessParamsStorage = () => {
 
   const read = (canvasId: string): Row | undefined => {
     const parameters = projectSource().readProcessParams(canvasId);
-    if (!parameters) return undefined;
-    const { mode = '', data = {}, displays } = parameters;
-    const pairs: unknown = displays instanceof Map ? [...(displays as Map<string, unknown>)] : (displays ?? []);
-    return { canvasId, mode, data, displays: pairs, extendInfo: {} };
+    return parameters && CloudFileParser.toParameterRow(canvasId, parameters);
   };
 
   const addItem = (description: string, eventType: OperationEventType, data: Row) =>

@@ -18,13 +18,11 @@ export interface ProjectSource {
   readonly currentCanvasId: string;
   readonly appVersion: string;
   readonly meta: readonly unknown[];
-  /** The canvas as a project file would hold it now. */
-  readCanvas(canvasId: string): CanvasRecord | undefined;
+  /** The canvas as a project file would hold it now. Pictures and drawings in its table are files. */
+  readCanvas(canvasId: string): Promise<CanvasRecord | undefined>;
   readProcessParams(canvasId: string): Record<string, any> | undefined;
   /** The device block without its data by canvas. */
   readDevice(): Record<string, any> | undefined;
-  /** Pictures and drawings in it are files. */
-  readBatchData(canvasId: string): Promise<Record<string, any> | undefined>;
 }
 
 const NOTHING: ProjectSource = {
@@ -36,10 +34,9 @@ const NOTHING: ProjectSource = {
   currentCanvasId: '',
   appVersion: '0.0.0.0',
   meta: [],
-  readCanvas: () => undefined,
+  readCanvas: async () => undefined,
   readProcessParams: () => undefined,
   readDevice: () => undefined,
-  readBatchData: async () => undefined,
 };
 
 let source = NOTHING;

@@ -63,6 +63,9 @@ export function noteStored(id: string, entry: StoredText): void {
   });
 }
 
+/** Where the storage has the colour channels of pictures, by the hash of their text. */
+export const extraChannelsMap = new Map<string, string>();
+
 /** What the storage has of a project, by file. */
 export function sentFiles(projectId: string): Record<string, SentCopy> {
   const files: Record<string, SentCopy> = {};

@@ -4,6 +4,7 @@ import type { GroupMap, SceneElement } from '../contracts';
 import { descending } from '../grouping';
 import { isTrustedPicture } from '../model/bitmap';
 import { checkElementRecords } from '../model/check-record';
+import { isPlainRecord } from '../model/deep-copy';
 import type { ElementRecord } from '../model/record';
 import type { LayerEntry } from '../q-canvas/config-manager';
 import type { AddByJSONOptions } from '../q-canvas/elements';
@@ -88,6 +89,22 @@ export class StoredCanvasMixin {
   exportCanvasJSON(this: QCanvas, options = { texture: true }): ElementRecord[] {
     warnOfRepeatedCall('exportCanvasJSON', 1000);
     return this.recordsOf(this.getInteractiveElements().sort(descending), options);
+  }
+
+  /** What is being edited may be no element until that ends. */
+  editedElements(this: QCanvas): { id?: string }[] {
+    if (this.bitmapMaskEditing) return this.bitmapMaskEditing.selectionTargets;
+    const id = this.modeManager.curSubEditMode?.getCurModeEditDisplayId();
+    return id ? [{ id }] : [];
+  }
+
+  /**
+   * Whose records `exportCanvasProjectJSON` gives, without making those, which takes its time with thousands. Whatever is
+   * kept beside the record is kept for these. A text is among them before there is something to read.
+   */
+  storedElements(this: QCanvas): { id?: string }[] {
+    const others = this.unreadableRecords.filter(isPlainRecord);
+    return [...this.getInteractiveElements(), ...this.editedElements(), ...others];
   }
 
   /** What is being edited is in it as if the edit ended now. */

@@ -1,4 +1,5 @@
 import type { AssetEntry, ProjectRecords } from '@/recovery/copy-records';
+import { hashText } from '@/recovery/hash-text';
 import { calculateAssetsSize, calculateProjectSize } from '@/recovery/project-size';
 import {
   BATCH_PREFIX,
@@ -76,10 +77,7 @@ function toStableJson(value: unknown): string {
   );
 }
 
-async function hashOf(text: string): Promise<string> {
-  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
-  return Array.from(hash.subarray(0, 16), byte => byte.toString(16).padStart(2, '0')).join('');
-}
+const hashOf = async (text: string) => (await hashText(text)).slice(0, 32);
 
 const pick = (row: Row | undefined, fields: readonly string[]) =>
   Object.fromEntries(fields.map(field => [field, row?.[field]]));
@@ -148,7 +146,7 @@ class Sender {
 
   async #sendChannels(channels: Row, elementId: string): Promise<unknown> {
     const text = JSON.stringify(channels);
-    const hash = await hashOf(text);
+    const hash = await hashText(text);
     const url = this.request.extraChannelsMap.get(hash);
     if (!url) this.channels.push({ id: String(channels.id ?? elementId), hash, text });
     return url;

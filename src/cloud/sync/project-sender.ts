@@ -7,14 +7,14 @@ import { useCloudStorageStore } from '@/recovery/copy-tables';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
-import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
+import { extraChannelsMap, sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { flushProcessParameters } from '@/project/project-mirror';
 import { projectRevision } from '@/project/project-status';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import type { PackedProject, ProjectState } from './pack-project';
 import { packer } from './packer';
-import { extraChannelsMap, sendFiles, uploadExtraChannels } from './send-resources';
+import { sendFiles, uploadExtraChannels } from './send-resources';
 import { takeNewName } from './project-name';
 import { findOwnState, leftOver, memory, predict, remember } from './sync-memory';
 

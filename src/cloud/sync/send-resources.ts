@@ -7,7 +7,7 @@ import type { StorageConfig } from '@/protocol/services';
 import { toFileName } from '@/recovery/copy-folders';
 import { inParallel } from '@/recovery/in-parallel';
 import type { Account } from '@/recovery/project-source';
-import { findStored, forgetCopies, isBelow, type SentCopy } from '@/recovery/stored-resources';
+import { extraChannelsMap, findStored, forgetCopies, isBelow, type SentCopy } from '@/recovery/stored-resources';
 import type { NeededFile, NeededChannels } from './pack-project';
 
 const MOST_AT_ONCE = 10;
@@ -57,9 +57,6 @@ export async function sendFiles(
   });
   return Object.fromEntries(sent);
 }
-
-/** Where the storage has the colour channels of pictures, by their hash. */
-export const extraChannelsMap = new Map<string, string>();
 
 /** What was sent for another user is sent anew. */
 export function keepOwnCopies({ uid }: Account): void {

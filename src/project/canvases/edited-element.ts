@@ -7,14 +7,6 @@ import { QCanvasManager } from './registry';
 
 // What is edited may be no element until that ends. The recovery copy has it all the same: one may draw for long.
 
-/** Its parameters are kept, too. */
-export function editedElementOf(canvasId: string): { id: string }[] {
-  const canvas = QCanvasManager.getCanvas(canvasId);
-  if (canvas?.bitmapMaskEditing) return canvas.bitmapMaskEditing.selectionTargets;
-  const id = canvas?.modeManager.curSubEditMode?.getCurModeEditDisplayId();
-  return id ? [{ id }] : [];
-}
-
 /** Only the steps of the history tell that nodes and contours have changed. */
 export function followEdits(): void {
   const follow = () => {

@@ -1,14 +1,12 @@
-import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { withMasks } from '@/canvas/model/record';
 import { version } from '@/platform/bridge';
-import { logger } from '@/platform/logger';
-import { QCanvasManager } from '../canvases/registry';
 import type { DeviceExtension } from '../device-extension';
 import { neighbours } from '../neighbours';
 import type { CanvasParameters, ProcessingDataSource } from '../processing-data-source';
+import { readCanvas } from './canvas-part';
 import { opened } from './opened-document';
-import type { DeviceBlock, ProjectDocument } from './project-document';
+import { parametersIn, type DeviceBlock, type ProjectDocument } from './project-document';
 
 export const VERSION = version ?? '0.0.0.0';
 
@@ -54,26 +52,6 @@ export function getExtension(ext: DeviceExtension | null | undefined): Pick<Proj
   return { extId: ext.id, extName: neighbours.device.extList?.find(({ extId }) => extId === ext.id)?.name };
 }
 
-/** The part of a document that stands for one canvas. */
-export function readCanvas(id: string, title: string): CanvasRecord | undefined {
-  const canvas = QCanvasManager.getCanvas(id);
-  if (!canvas) {
-    logger.warn('=> project document: canvas is missing', id);
-    return undefined;
-  }
-  const record = canvas.exportCanvasProjectJSON();
-  const { extendInfo, ...otherMembers } = opened.kept?.canvases.get(id) ?? {};
-  return {
-    ...record,
-    title,
-    // The canvas goes on changing its own tables.
-    layerData: cloneDeep(record.layerData),
-    groupData: cloneDeep(record.groupData),
-    extendInfo: { ...extendInfo, ...record.extendInfo },
-    ...otherMembers,
-  };
-}
-
 export function getDeviceData(
   ext: DeviceExtension | null | undefined,
   dataSource: ProcessingDataSource | null | undefined,
@@ -99,8 +77,7 @@ export function getFormatProcessParams(
   canvases: readonly CanvasContent[],
   schemes: readonly Scheme[] = [],
 ): Map<string, CanvasParameters> {
-  const { data, smbData } = getDeviceData(ext, dataSource, canvases, schemes);
-  return data?.size ? data : (smbData ?? data ?? new Map<string, CanvasParameters>());
+  return parametersIn(getDeviceData(ext, dataSource, canvases, schemes));
 }
 
 function pruneParameters(

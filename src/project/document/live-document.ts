@@ -3,8 +3,9 @@ import { logger } from '@/platform/logger';
 import { getProjectShot } from '../canvas-pictures';
 import { QCanvasManager } from '../canvases/registry';
 import { isOwnFileGone } from './own-file';
-import type { ProjectDocument } from './project-document';
-import { toJson } from './build';
+import type { DeviceBlock, ProjectDocument } from './project-document';
+import { getDeviceData, toJson } from './build';
+import { contentOf } from './canvas-part';
 import { hasChanged, hasRegrouped } from './changes';
 import { neighbours } from '../neighbours';
 import { flushProjectStatus } from '../project-status';
@@ -26,7 +27,17 @@ const partsOf = (canvases: readonly CanvasEntry[]) => {
 export const buildDocument = (canvases: readonly CanvasEntry[], cover?: string): ProjectDocument =>
   toJson(...partsOf(canvases), cover);
 
-/** The same of one canvas, also of a hidden one. */
+/**
+ * What that document would say of the machine, without reading whole canvases: the recovery copy needs it once a second
+ * while the user works.
+ */
+export function buildDeviceBlock(canvases: readonly CanvasEntry[]): DeviceBlock {
+  const [, , ext, dataSource, schemes] = partsOf(canvases);
+  const contents = canvases.flatMap(({ id }) => contentOf(id) ?? []);
+  return getDeviceData(ext, dataSource, contents, schemes);
+}
+
+/** The document of one canvas, also of a hidden one. */
 export const buildCanvasDocument = (canvasId: string, cover?: string): ProjectDocument =>
   buildDocument(
     useEditorState().canvasList.filter(({ id }) => id === canvasId),

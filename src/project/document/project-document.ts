@@ -14,6 +14,16 @@ export interface DeviceBlock {
   [key: string]: unknown;
 }
 
+/** The parameters of each canvas, whatever version has written them. */
+export const parametersIn = ({ data, smbData }: Partial<DeviceBlock> = {}): Map<string, CanvasParameters> =>
+  [data, smbData].find(parameters => parameters instanceof Map && parameters.size > 0) ?? new Map();
+
+/** What is said of the machine beside the parameters, in one record. */
+export function machineIn({ device, extId = '', extName }: Partial<ProjectDocument>) {
+  const { data: _data, smbData: _old, ...info } = device ?? ({} as Partial<DeviceBlock>);
+  return { ...info, extId, extName };
+}
+
 export interface WriteEntry {
   version?: string;
   date: number;

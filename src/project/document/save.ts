@@ -20,6 +20,7 @@ import { storeEdits } from '../stores/editor/modes-and-selection';
 import { changesEnd } from '../stores/editor/pending-changes';
 import { useProjectState } from '../stores/project-state';
 import { tellTab } from '../tell-tab';
+import { withTable } from './canvas-part';
 import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './live-document';
 import { noteUnchanged } from './opened-document';
 import { findObstacle, hasPlace, noteOwnFile } from './own-file';
@@ -28,18 +29,12 @@ import type { ProjectDocument } from './project-document';
 import { saveStringContent } from './project-file';
 import { whyNotSaved } from './why-not-saved';
 
-/** What only a file has: the grid and the tables of batch designs. */
+/** What isn't compared: the tables, and the grid, which is a setting of the page. */
 async function withFileParts(document: ProjectDocument): Promise<ProjectDocument> {
   const gridOptions = { ...useEditorState().gridOptions };
   const canvas = document.canvas.map(async record => {
-    const data = await neighbours.batchTemplate.getSaveData?.({ canvasId: record.id, asFiles: true });
-    const batchData =
-      data && Object.keys(data).length ? { varList: data.varList, importData: data.importData } : undefined;
-    return {
-      ...record,
-      extendInfo: { ...record.extendInfo, gridOptions },
-      ...(batchData && { batchData }),
-    };
+    const whole = await withTable(record);
+    return { ...whole, extendInfo: { ...whole.extendInfo, gridOptions } };
   });
   return { ...document, canvas: await Promise.all(canvas) };
 }

@@ -1,10 +1,8 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { computed, shallowReactive, shallowRef } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
-import { editedElementOf } from '@/project/canvases/edited-element';
 import { useProjectStore } from '@/project/stores/project-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { markProjectChanged } from '@/project/project-status';
@@ -141,15 +139,14 @@ export class BatchTemplateData {
    * shown now, since its own picture is out of reach, may be one the next time.
    */
   get storedVariables(): BatchVariable[] {
-    const elements = this.#elements();
-    const others = QCanvasManager.getCanvas(this.canvasId)?.unreadableRecords.filter(isPlainRecord) ?? [];
-    return elements ? this.#variablesOf(withMasks([...elements, ...others])) : this.varList;
+    const canvas = QCanvasManager.getCanvas(this.canvasId);
+    return canvas ? this.#variablesOf(withMasks(canvas.storedElements())) : this.varList;
   }
 
   /** Also what is being edited, which is no element until that ends. */
-  #elements(): { id: string }[] | undefined {
-    const elements = QCanvasManager.getCanvas(this.canvasId)?.getInteractiveElements();
-    return elements && [...elements, ...editedElementOf(this.canvasId)];
+  #elements(): { id?: string }[] | undefined {
+    const canvas = QCanvasManager.getCanvas(this.canvasId);
+    return canvas && [...canvas.getInteractiveElements(), ...canvas.editedElements()];
   }
   #variablesOf(elements: readonly { id?: string }[]): BatchVariable[] {
     const ids = new Set(elements.map(({ id }) => id));
