@@ -35,7 +35,7 @@ export class RowJobs {
     /** The numbers of those that have an empty cell. */
     leftOut: '',
     working: '',
-    /** Its job is on the way to the machine, which takes minutes over a cable. */
+    /** The job that is on its way to the machine, which takes minutes over a cable. */
     sending: '',
     /** Jobs that some machine is making now: nobody has to prepare their rows again. */
     underWay: new Set<string>() as ReadonlySet<string>,
@@ -117,14 +117,17 @@ export class RowJobs {
 
   /** After the last row comes the first one again. Nothing while the last one is being made. */
   get next(): Row | undefined {
-    const { rows, underWay } = this.state;
-    const isSent = ({ templateId }: Row) => RowJobs.all.some(({ state }) => state.sending === templateId);
+    const { rows, underWay, canvasId } = this.state;
+    const sent = RowJobs.all.flatMap(({ state: { sending }, sent: built }) =>
+      built.get(sending)?.canvasId === canvasId ? sending : [],
+    );
+    const isSent = ({ job }: Row) => Boolean(job && sent.includes(job.id));
     const left = rows.filter(({ job }) => !job?.isFinished);
     const free = left.filter(row => !isSent(row) && !underWay.has(row.job?.id ?? ''));
     // Another machine that is out of reach may still be making its piece: that one comes last.
     const isElsewhere = ({ job }: Row) => RowJobs.all.some(({ running }) => running && running === job?.id);
     if (left.length) return free.find(row => !isElsewhere(row)) ?? free[0];
-    return rows.some(isSent) ? undefined : rows[0];
+    return sent.length ? undefined : rows[0];
   }
   get finished(): number {
     return this.state.rows.filter(({ job }) => job?.isFinished).length;
@@ -157,8 +160,18 @@ export class RowJobs {
   /** A job gets on its way to the machine: what was prepared last, or the one that is `repeated`. */
   send(jobId: string, repeated?: string): void {
     const row = repeated === undefined ? this.prepared : this.sent.get(repeated);
-    if (row) this.sent.set(jobId, row);
-    this.state.sending = row?.templateId ?? '';
+    this.state.sending = row ? jobId : '';
+    if (!row) return;
+    this.sent.set(jobId, row);
+    this.note(jobId, row);
+  }
+  /** From now on no other machine makes this piece, even if its list is read anew. */
+  private note(jobId: string, { templateId, canvasId, made }: BuiltRow): void {
+    this.read(canvasId);
+    // One more of a piece that is made already may be called off: the row stays made.
+    const isMade = this.state.rows.find(known => known.templateId === templateId)?.job?.isFinished;
+    if (!isMade) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
+    this.read(canvasId);
   }
   endSending(): void {
     this.state.sending = '';
@@ -166,21 +179,17 @@ export class RowJobs {
 
   begin(jobId: string): void {
     const row = this.sent.get(jobId);
-    const { templateId = '', canvasId, made } = row ?? {};
-    this.state.working = templateId;
+    this.state.working = row?.templateId ?? '';
     this.state.restarted = undefined;
     if (row?.isRestart) {
-      this.service.restartRows?.(canvasId);
+      this.service.restartRows?.(row.canvasId);
       // Whoever makes the same piece once more doesn't begin anew again.
       row.isRestart = false;
+      this.note(jobId, row);
     }
-    this.read(canvasId);
-    // One more of a piece that is made already may be called off: the row stays made.
-    const isMade = this.state.rows.find(known => known.templateId === templateId)?.job?.isFinished;
-    if (templateId && !isMade) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
     this.running = jobId;
     for (const machine of RowJobs.all) machine.noteAtWork(jobId);
-    this.read(canvasId);
+    this.read(row?.canvasId);
   }
   /** Nothing when the machine has no job. */
   follow(jobId: string): void {

@@ -63,11 +63,27 @@ function photoOf(guest: string): Blob {
   return photo;
 }
 
-/** Guests, a table of them, and a machine that makes their badges, as somebody at work sees them. */
+interface Job {
+  id: string;
+  name: string;
+  series: Series;
+  isBegun: boolean;
+  isAnew: boolean;
+}
+
+interface Machine {
+  jobs: RowJobs;
+  job?: Job;
+  /** All are to be made once more, until the first one is. */
+  restarted?: { series: Series; before: Series };
+}
+
+/** Guests, a table of them, and two machines that make their badges, as somebody at work sees them. */
 class Workshop {
   private readonly listed: Record<string, string> = {};
-  private readonly contexts: Contexts;
-  readonly jobs: RowJobs;
+  readonly machines: Machine[];
+  /** Where somebody stands now. */
+  private machine;
   private data = BatchTemplateService.batchTemplateData!;
   private table;
   private newest = 0;
@@ -75,9 +91,6 @@ class Workshop {
   private series = newSeries();
   private before: Series[] = [];
   private undone: Series[] = [];
-  /** All are to be made once more, until the first one is. */
-  private restarted?: Series;
-  private job?: { id: string; name: string; series: Series; isBegun: boolean; isAnew: boolean };
   readonly steps: string[] = [];
 
   constructor(
@@ -91,13 +104,24 @@ class Workshop {
       postMessageToMain: async (_: string, id: string) => ({ currentStatus: this.listed[id] }),
     };
     const appContext = { batchTemplateService: BatchTemplateService, canvasId };
-    this.contexts = { appContext, deviceContext } as unknown as Contexts;
-    this.jobs = new RowJobs(this.contexts);
+    const contexts = { appContext, deviceContext } as unknown as Contexts;
+    this.machines = [{ jobs: new RowJobs(contexts) }, { jobs: new RowJobs(contexts) }];
+    [this.machine] = this.machines;
     for (const one of VARIABLES) this.data.addVar(one);
     this.data.setEntryType(IEntryType.BATCH_PROCESSING);
     this.data.recordTable(this.tableOf(Array.from({ length: 6 }, () => this.invent())));
     this.data.saveLastTableData();
     this.table = useBatchTable(this.data);
+  }
+
+  private get jobs(): RowJobs {
+    return this.machine.jobs;
+  }
+  private get job(): Job | undefined {
+    return this.machine.job;
+  }
+  private get isAtWork(): boolean {
+    return this.machines.some(({ job }) => job);
   }
 
   private invent(): string {
@@ -154,11 +178,13 @@ class Workshop {
     const row = this.jobs.state.rows.find(known => known.templateId === templateId)!;
     const name = this.names[row.order];
     const isAnew = this.isComplete;
-    if (!isAnew) expect(countOf(this.names, name), `${name} gets another piece`).toBeGreaterThan(this.countMade(name));
+    const underWay = this.machines.filter(({ job }) => job?.series === this.series && job.name === name).length;
+    const count = this.countMade(name) + underWay;
+    if (!isAnew) expect(countOf(this.names, name), `${name} gets another piece`).toBeGreaterThan(count);
     this.jobs.prepare(this.jobs.describe(templateId, this.data.canvasId));
     const id = `job ${crypto.randomUUID()}`;
     this.jobs.send(id);
-    this.job = { id, name, series: this.series, isBegun: false, isAnew };
+    this.machine.job = { id, name, series: this.series, isBegun: false, isAnew };
     this.steps.push(`  (${name})`);
   }
   private begin(): void {
@@ -169,12 +195,12 @@ class Workshop {
     this.jobs.endSending();
     this.jobs.follow(job.id);
     job.isBegun = true;
-    this.restarted = undefined;
+    this.machine.restarted = undefined;
     if (job.isAnew) Object.assign(job.series, newSeries());
   }
   private async end(isFinished: boolean): Promise<void> {
     const { job } = this;
-    this.job = undefined;
+    this.machine.job = undefined;
     if (!job) return;
     if (!job.isBegun) return this.jobs.endSending();
     this.listed[job.id] = isFinished ? PROCESSING_EVENT.FINISH_PROCESS : PROCESSING_EVENT.CANCEL_PROCESS;
@@ -205,27 +231,27 @@ class Workshop {
       }
     },
     'start again': () => {
-      if (this.job || !this.jobs.finished) return;
+      if (this.isAtWork || !this.jobs.finished) return;
       this.jobs.restart();
-      this.restarted = { ...this.series };
+      this.machine.restarted = { series: this.series, before: { ...this.series } };
       Object.assign(this.series, newSeries());
     },
     'take back': () => {
-      if (this.job || !this.jobs.canTakeBack) return;
+      if (this.isAtWork || !this.jobs.canTakeBack) return;
       this.jobs.takeBack();
-      const { pieces, passed } = this.restarted ?? this.series;
-      const since = this.restarted ? this.series.passed.filter(name => !pieces.includes(name)) : [];
-      Object.assign(this.series, {
-        pieces,
-        passed: this.restarted
-          ? [...new Set([...passed, ...since])]
-          : passed.filter(name => !this.names.includes(name)),
-      });
-      this.restarted = undefined;
+      const { restarted } = this.machine;
+      this.machine.restarted = undefined;
+      if (!restarted) this.series.passed = this.series.passed.filter(name => !this.names.includes(name));
+      else {
+        const { series, before } = restarted;
+        const since = series.passed.filter(name => !before.pieces.includes(name));
+        series.pieces = [...before.pieces, ...series.pieces];
+        series.passed = [...new Set([...before.passed, ...since])];
+      }
     },
     skip: () => {
       const row = this.jobs.next;
-      if (this.job || !row || this.isComplete) return;
+      if (this.isAtWork || !row || this.isComplete) return;
       this.jobs.pass(row.order);
       this.series.passed = [...this.series.passed, this.names[row.order]];
       this.steps.push(`  (${this.names[row.order]})`);
@@ -264,10 +290,11 @@ class Workshop {
     'read the list': () => this.read(this.mended()),
     'read another list, then the right one': async () => {
       if (this.isComplete) return;
-      const names = this.mended();
+      const [names, { series }] = [this.mended(), this];
       await this.data.replaceTable(this.tableOf(Array.from({ length: 5 }, () => this.invent())));
       this.note(newSeries());
-      const series = this.before.at(-1)!;
+      // Perhaps it's noticed the next day.
+      if (this.random.chance(0.3)) await this.ways['save and open']();
       await this.data.replaceTable(this.tableOf(names));
       this.note(series);
     },
@@ -294,15 +321,15 @@ class Workshop {
       this.table = useBatchTable(this.data);
     },
     'save and open': async () => {
-      if (this.job) return;
+      if (this.isAtWork) return;
       const { canvasId } = this.data;
       const batchData = JSON.parse(JSON.stringify(await BatchTemplateService.getSaveData()));
       BatchTemplateService.delBatchTemplateData();
       await BatchTemplateService.setImportBatchData([{ id: canvasId, batchData } as never]);
       this.data = BatchTemplateService.batchTemplateData!;
       this.data.setEntryType(IEntryType.BATCH_PROCESSING);
-      [this.before, this.undone, this.restarted] = [[], [], undefined];
-      this.jobs.state.restarted = undefined;
+      [this.before, this.undone] = [[], []];
+      for (const machine of this.machines) machine.restarted = machine.jobs.state.restarted = undefined;
       this.table = useBatchTable(this.data);
     },
   };
@@ -320,6 +347,8 @@ class Workshop {
   }
 
   async step(): Promise<void> {
+    this.machine = this.random.pick(this.machines);
+    this.jobs.takeNext();
     const way = this.random.pick(Object.keys(this.ways));
     this.steps.push(way);
     await this.ways[way]();
@@ -353,8 +382,10 @@ it.each(['name', 'photo'] as const)(title, { timeout: limitOf(60_000) }, async d
     } catch (error) {
       throw new Error(`${workshop.steps.join('\n')}\n${(error as Error).message}`, { cause: error });
     } finally {
-      workshop.jobs.follow('');
-      workshop.jobs.endSending();
+      for (const { jobs } of workshop.machines) {
+        jobs.follow('');
+        jobs.endSending();
+      }
       BatchTemplateService.delBatchTemplateData();
     }
   });

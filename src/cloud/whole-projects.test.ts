@@ -2,10 +2,13 @@
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
+import { sortBy } from 'lodash-es';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ElementRecord } from '@/canvas/model/record';
 import { startOnline } from '@/cloud/testing/online';
 import { BatchTemplateService } from '@/library/batch/batch-template-service';
+import { Ledger, type RowJob } from '@/library/batch/data/ledger';
+import { readBatchData } from '@/library/batch/data/stored-form';
 import { delay } from '@/platform/async';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { DataSourceManage } from '@/processing/parameters/data-source-manage';
@@ -79,7 +82,9 @@ function makeTable(random: Random, elements: readonly ElementRecord[]) {
   return {
     varList: variables.map(({ element, id }) => ({ id, name: id, attr, type: isPhoto(element) ? 'BITMAP' : 'TEXT' })),
     importData: Object.fromEntries([0, 1, 2].map(order => [crypto.randomUUID(), row(order)])),
-    formerLists: [[{ key: 'Anna', job: job() }, { key: 'Ben' }]],
+    formerLists: [
+      ['Anna', 'Ben'].map((name, at) => ({ key: JSON.stringify([[first.id, name]]), ...(!at && { job: job() }) })),
+    ],
   };
 }
 
@@ -130,10 +135,24 @@ function makeProject(random: Random) {
 const toPlain = (document: unknown) => JSON.parse(stringifyObject(document));
 const valuesOf = (map: any) => new Map<string, any>(map?.value ?? []);
 
-function essenceOf(given: unknown) {
+/** Who has got a piece. Earlier versions noted it with each row, and with the lists that others had replaced. */
+async function piecesOf(batchData: any) {
+  const toPiece = (job?: RowJob) => job && { id: job.id, isFinished: job.isFinished };
+  const known = new Ledger();
+  let rows: (RowJob | undefined)[] = Object.values(batchData.importData ?? {}).map(({ job }: any) => job);
+  let all: (RowJob | undefined)[] = [...rows, ...(batchData.formerLists ?? []).flat().map(({ job }: any) => job)];
+  if (batchData.ledger) {
+    const { table, ledger } = await readBatchData(batchData);
+    known.read(ledger);
+    [rows, all] = [known.jobsOf(table!), known.pieces];
+  }
+  return { rows: rows.map(toPiece), all: sortBy(all.filter(Boolean).map(toPiece), 'id') };
+}
+
+async function essenceOf(given: unknown) {
   const { canvas, device, later, created, extId } = toPlain(given);
   const parameters = valuesOf(valuesOf(device.data).size ? device.data : device.smbData);
-  const canvases = canvas.map(({ id, title, displays, extendInfo, batchData = {}, later: own }: any) => {
+  const readCanvas = async ({ id, title, displays, extendInfo, batchData = {}, later: own }: any) => {
     const { mode, data, displays: records } = parameters.get(id) ?? {};
     const powers = [...valuesOf(records)].map(([element, { processingType, data: ways }]) => [
       element,
@@ -150,15 +169,15 @@ function essenceOf(given: unknown) {
       powers: Object.fromEntries(powers),
       light: data?.[mode]?.lightSourceMode,
       variables: batchData.varList,
-      rows: Object.values(batchData.importData ?? {}).map(({ data: cells, job }: any) => ({
-        cells: cells.map(({ varID, sourceData }: any) => [varID, sourceData]),
-        job,
-      })),
-      formerLists: batchData.formerLists,
+      rows: Object.values(batchData.importData ?? {}).map(({ data: cells }: any) =>
+        cells.map(({ varID, sourceData }: any) => [varID, sourceData]),
+      ),
+      pieces: await piecesOf(batchData),
       later: own,
       pages: extendInfo.pages,
     };
-  });
+  };
+  const canvases = await Promise.all(canvas.map(readCanvas));
   return toPlain({ canvases, later, created, machine: [extId, device.id, device.power] });
 }
 
@@ -220,13 +239,13 @@ it(
   async () => {
     await inRandomRounds({ seed: 1, rounds: 8 }, async (random, round) => {
       let project: object = makeProject(random);
-      const expected = essenceOf(project);
+      const expected = await essenceOf(project);
       for (const life of ['first', 'second']) {
         await open(`${life}${round}`, project, random.chance(0.8));
         const results: object[] = [];
         for (const [name, take] of Object.entries(ROADS)) {
           results.push(await take(project));
-          expect(essenceOf(results.at(-1)), `${life} ${name}`).toEqual(expected);
+          expect(await essenceOf(results.at(-1)), `${life} ${name}`).toEqual(expected);
         }
         project = parseObject(stringifyObject(random.pick(results)));
       }

@@ -18,7 +18,7 @@ import { ResultCanvases } from './arrange/result-canvases';
 import { saveCanvasData } from './arrange/write-results';
 import { BatchTemplateService } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
-import { toContent } from './data/contents';
+import { digestOf, toContent } from './data/contents';
 import { readBatchData } from './data/stored-form';
 import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
 import { collectRows } from './files/export-table';
@@ -69,6 +69,7 @@ it('writes each canvas’s table into the project and reads it back; without a t
     withContent(createCell(photo), toContent(PIXEL)!, { width: 3, height: 4 }),
   ];
   data.recordTable(new Map(['Anna', 'Ümit'].map((text, order) => [text, { order, data: row(text) }])));
+  BatchTemplateService.noteRowJob('Ümit', { id: 'job', isFinished: true });
   expect(isProjectChanged()).toBe(true);
 
   const other = await editor.editorAddCanvas({ isRecord: false });
@@ -90,6 +91,7 @@ it('writes each canvas’s table into the project and reads it back; without a t
   const read = BatchTemplateService.getDataMap;
   expect(texts(read.get(first.id)!.currentTableData).map(([text]) => text)).toEqual(['Anna', 'Ümit']);
   expect(read.get(other.id)!.varList.map(({ name }) => name)).toEqual(['title_1']);
+  expect(BatchTemplateService.getCompleteRows(first.id).map(({ job }) => job?.id)).toEqual([undefined, 'job']);
   // What has been taken over isn't kept twice.
   expect(first.batchData).toBeUndefined();
 });
@@ -436,6 +438,27 @@ it('makes nothing again when a list that writes the same names in another way is
   expect(made()).toEqual([true, false]);
 });
 
+it('makes nothing again whose variable has got another name, or another element', async () => {
+  const logo = variable('photo', 'BITMAP');
+  const cell = withContent(createCell(logo), toContent(PIXEL)!);
+  const tableOf = (own: BatchVariable, ...names: string[]): BatchTable =>
+    new Map(
+      names.map((value, order) => [`${value} ${own.id}`, { order, data: [{ ...createCell(own), value }, cell] }]),
+    );
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
+  for (const one of [variable('name'), logo]) data.addVar(one);
+  await data.replaceTable(tableOf(variable('name'), 'Anna', 'Ben', 'Cleo'));
+  BatchTemplateService.noteRowJob('Ben name', { id: 'job', isFinished: true });
+  data.updateVar('name', { name: 'Guest' });
+  await data.replaceTable(tableOf({ ...variable('name'), name: 'Guest' }, 'Cleo', 'Anna', 'Ben'));
+  expect(made()).toEqual([false, false, true]);
+  const anew = { ...variable('text'), name: 'Guest' };
+  data.removeVars(['name']);
+  data.addVar(anew);
+  await data.replaceTable(tableOf(anew, 'Ben', 'Anna', 'Cleo'));
+  expect(made()).toEqual([true, false, false]);
+});
+
 it('makes nothing again since the file of a photo has changed on the disk', async () => {
   const photo = variable('photo', 'BITMAP');
   data.addVar(variable('name'));
@@ -463,14 +486,8 @@ it('makes again whose drawing was mended, though that is as large as before', as
     );
   const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
   await data.replaceTable(tableOf('a', 'b', 'c'));
-  const [{ templateId }, other] = BatchTemplateService.getCompleteRows();
-  BatchTemplateService.noteRowJob(templateId, {
-    id: 'job',
-    isFinished: true,
-    made: BatchTemplateService.readRow(templateId),
-  });
-  // As an earlier version noted it.
-  BatchTemplateService.noteRowJob(other.templateId, { id: 'old', isFinished: true, made: { photo: '1' } });
+  for (const { templateId } of BatchTemplateService.getCompleteRows().slice(0, 2))
+    BatchTemplateService.noteRowJob(templateId, { id: templateId, isFinished: true });
   expect(made()).toEqual([true, true, false]);
   // Another list was read by mistake.
   await data.replaceTable(tableOf('p', 'q', 'r'));
@@ -501,6 +518,46 @@ it('makes again whose photo was changed, also when names are pasted or the list 
   table.paste([['Anna'], ['Ben']]);
   await changesEnd();
   expect(made()).toEqual([false, true]);
+});
+
+it('knows the pieces of a file from before, also of a list that another one had replaced', async () => {
+  const [name, photo] = [variable('name'), variable('photo', 'BITMAP')];
+  const cellOf = ({ id }: BatchVariable, sourceData: object) => ({
+    varID: id,
+    id,
+    resourceId: `${id} file`,
+    sourceData,
+  });
+  const rowOf = (text: string, order: number, job?: object) => {
+    const data = [cellOf(name, { text }), cellOf(photo, { base64: PIXEL })];
+    return { order, data, ...(job && { job }) };
+  };
+  const { size } = toContent(PIXEL)!;
+  const importData = {
+    // Two ways in which they were noted.
+    a: rowOf('Anna', 0, { id: '1', isFinished: true, made: { name: 'Anna', photo: String(size) } }),
+    b: rowOf('Ben', 1, { id: '2', isFinished: true, made: { name: 'Bob', photo: 'photo file' } }),
+    c: rowOf('Cleo', 2),
+  };
+  const digest = await digestOf(toContent(PIXEL)!);
+  const former = ['Paul', 'Quentin', 'Rosa'].map((text, order) => ({
+    key: JSON.stringify([
+      [name.name, text],
+      [photo.name, digest],
+    ]),
+    ...(order && { job: { id: text, isFinished: true, made: { name: text, photo: 'file that is gone' } } }),
+  }));
+  const batchData = { varList: [name, photo], importData, formerLists: [former] };
+  await BatchTemplateService.setImportBatchData([{ id: data.canvasId, batchData } as never]);
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
+  expect(made()).toEqual([true, false, false]);
+  const row = (text: string) => [
+    { ...createCell(name), value: text },
+    withContent(createCell(photo), toContent(PIXEL)!),
+  ];
+  const names = ['Rosa', 'Paul', 'Quentin'];
+  await data.replaceTable(new Map(names.map((text, order) => [text, { order, data: row(text) }])));
+  expect(made()).toEqual([true, false, true]);
 });
 
 it('exports files under names of their own', async () => {

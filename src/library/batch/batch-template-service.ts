@@ -21,14 +21,8 @@ import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
-import {
-  readContents,
-  writeRowNumbers,
-  type BatchRow,
-  type RowContents,
-  type RowJob,
-  type SourceData,
-} from './data/table';
+import { contentsOf, type RowContents, type RowJob } from './data/ledger';
+import { writeRowNumbers, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
 /** True while the wizard is shown. */
@@ -116,18 +110,18 @@ export class BatchTemplateService {
     // A variable that the table doesn't know yet shows the template's own content.
     const isFull = ({ data }: BatchRow) => data.every(({ varID, value }) => value || !known.has(varID));
     if (!data || !varList.length) return [];
-    return [...(data.tableData.top ?? [])].flatMap(([id, row], order) =>
-      isFull(row) ? { templateId: data.firstOf(id), order, job: data.jobOf(id, row) } : [],
+    const table = data.tableData.top ?? new Map<string, BatchRow>();
+    const jobs = data.ledger.jobsOf(table);
+    return [...table].flatMap(([templateId, row], order) =>
+      isFull(row) ? { templateId, order, job: jobs[order] } : [],
     );
-  }
-  /** The list may have been read anew since somebody has asked for its rows. */
-  static #findRow(data: BatchTemplateData | null | undefined, templateId: string): [string, BatchRow] | undefined {
-    return [...(data?.tableData.top ?? [])].find(([id]) => data!.firstOf(id) === data!.firstOf(templateId));
   }
   /** Kept with the row's job, to know later whether its piece is as the table wants it. */
   static readRow(templateId: string, canvasId = QCanvasManager.id): RowContents {
-    const [, row] = this.#findRow(this.#data.get(canvasId), templateId) ?? [];
-    return row ? readContents(row) : {};
+    const data = this.#data.get(canvasId);
+    const row = data?.tableData.top?.get(templateId);
+    if (row) void data!.ledger.learnFiles(row);
+    return row ? contentsOf(row) : {};
   }
 
   /** The numbers of the others, as people write them: “2, 4–6”. */
@@ -137,45 +131,26 @@ export class BatchTemplateService {
     return writeRowNumbers(Array.from({ length: count }, (_, order) => order).filter(order => !made.has(order)));
   }
 
-  static #changeRowJobs(data: BatchTemplateData | undefined, jobs: Iterable<[string, RowJob]>): void {
-    if (!data) return;
-    data.rowJobs = new Map(jobs);
-    data.updateProjectTabChanged();
-  }
-  /** A row's job has begun, or the row isn't wanted. Meanwhile another canvas may be shown than the row's own. */
+  /** A row's job gets on its way, or the row isn't wanted. Meanwhile another canvas may be shown than the row's own. */
   static noteRowJob(templateId: string, job: RowJob, canvasId = QCanvasManager.id): void {
     const data = this.#data.get(canvasId);
-    if (!data) return;
-    const [id, row] = this.#findRow(data, templateId) ?? [templateId];
-    const first = data.firstOf(id);
-    const last = data.rowJobs.get(first);
-    const earlier = last && row && data.jobOf(id, row) !== last ? last : last?.earlier;
-    this.#changeRowJobs(data, [...data.rowJobs, [first, { ...job, ...(earlier && { earlier }) }]]);
+    const made = job.made ?? this.readRow(templateId, canvasId);
+    data?.ledger.note(data.tableData.top ?? new Map(), { ...job, made });
+    data?.updateProjectTabChanged();
   }
   /** Its piece is made, whichever canvas is shown now. */
   static finishRowJob(jobId: string): void {
-    const isMeant = ({ id, isFinished, earlier }: RowJob): boolean =>
-      (id === jobId && !isFinished) || Boolean(earlier && isMeant(earlier));
-    const finish = (job: RowJob): RowJob => ({
-      ...job,
-      isFinished: job.isFinished || job.id === jobId,
-      ...(job.earlier && { earlier: finish(job.earlier) }),
-    });
-    for (const data of this.#data.values())
-      if ([...data.rowJobs.values()].some(isMeant))
-        this.#changeRowJobs(
-          data,
-          [...data.rowJobs].map(([id, job]) => [id, isMeant(job) ? finish(job) : job]),
-        );
+    for (const data of this.#data.values()) if (data.ledger.finish(jobId)) data.updateProjectTabChanged();
   }
   /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
   static restartRows(canvasId = QCanvasManager.id): () => void {
     const data = this.#data.get(canvasId);
-    const before = data?.rowJobs ?? new Map<string, RowJob>();
-    this.#changeRowJobs(data, []);
-    // Whoever passes a row over doesn't give its piece away.
-    const isSince = ([id, job]: [string, RowJob]) => job.id || !before.get(id)?.isFinished;
-    return () => this.#changeRowJobs(data, [...before, ...[...(data?.rowJobs ?? [])].filter(isSince)]);
+    const takeBack = data?.ledger.restart(data.tableData.top ?? new Map());
+    data?.updateProjectTabChanged();
+    return () => {
+      takeBack?.();
+      data?.updateProjectTabChanged();
+    };
   }
 
   /**
@@ -187,15 +162,14 @@ export class BatchTemplateService {
     use: (canvas: QCanvas, ids: string[]) => Promise<Result>,
   ): Promise<Result> {
     // A job's rows are still asked for when another canvas is shown.
-    const data = [this.batchTemplateData, ...this.#data.values()].find(one => this.#findRow(one, templateId));
-    const [rowId = ''] = this.#findRow(data, templateId) ?? [];
+    const data = [this.batchTemplateData, ...this.#data.values()].find(one => one?.tableData.top?.has(templateId));
     const source = data && QCanvasManager.getCanvas(data.canvasId);
     // As for any job: what is being edited may be no element until that ends.
     source?.finishCurMode();
     const template = source?.exportCanvasJSON();
     const { worldWidth: viewportWidth, worldHeight: viewportHeight } = source?.viewport ?? {};
-    const varList = data ? await resolveTable(data, { rowId }) : {};
-    if (!template || !varList[rowId]) throw new Error('The row isn’t there any more.');
+    const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
+    if (!template || !varList[templateId]) throw new Error('The row isn’t there any more.');
     return QCanvasManager.withOwnCanvas(async canvas => {
       // What lies beside its sheet would be left out of a job.
       canvas.resizeViewport({ viewportWidth, viewportHeight });
@@ -226,12 +200,11 @@ export class BatchTemplateService {
       const stored = takeBatchData(canvas);
       if (!stored) continue;
       const data = this.#dataOf(canvas.id);
-      const { variables, table, rowJobs, formerLists } = await readBatchData(stored);
+      const { variables, table, ledger } = await readBatchData(stored);
       data.varListModel.cachedVar = variables;
       data.initTableData();
       data.setTableInitData(table);
-      data.rowJobs = rowJobs;
-      data.formerLists = formerLists;
+      data.ledger.read(ledger);
       data.syncVarListWithCanvas(true);
       data.noteSaving()();
     }

@@ -77,7 +77,7 @@ export class ResultCanvases {
     // says so once, and may go back to the table.
     const isSeries =
       neighbours.device.dataSource?.data?.[data.canvasId]?.mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES;
-    if (isFirst && (isSeries || data.rowJobs.size)) target.canvasType = ECanvasType.newCanvas;
+    if (isFirst && (isSeries || data.ledger.pieces.length)) target.canvasType = ECanvasType.newCanvas;
     if (target.canvasType === ECanvasType.newCanvas && !this.allowCanvasNum)
       target.canvasType = ECanvasType.currentCanvas;
     target.canvasNum = this.#hasTemplate ? 1 : Math.min(target.canvasNum, this.allowCanvasNum);

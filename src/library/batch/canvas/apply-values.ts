@@ -55,12 +55,12 @@ export interface RowOfCells {
 }
 type Rows = Record<string, RowOfCells>;
 
-/** The row's cells, pointed at the elements of a copy of the template. */
+/** What the row exchanges, pointed at the elements of a copy of the template. */
 function pointAtCopy({ data, ...row }: RowOfCells, copies: readonly ElementRecord[]): RowOfCells {
   const bySource = new Map(copies.map(copy => [copy.sourceId as string, copy.id!]));
   const cells = data.flatMap(cell => {
     const found = bySource.get(cell.varID) ?? (cell.sourceId && bySource.get(cell.sourceId));
-    return found ? { ...cell, sourceId: cell.varID, id: found, originAttr: undefined } : [];
+    return found && cell.isReplace !== false ? { ...cell, sourceId: cell.varID, id: found, originAttr: undefined } : [];
   });
   return { ...row, data: cells };
 }

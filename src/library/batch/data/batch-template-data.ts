@@ -9,37 +9,25 @@ import { markProjectChanged } from '@/project/project-status';
 import { noteChange } from '@/project/stores/editor/pending-changes';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
-import { digestOf } from './contents';
 import { TableHistory } from './table-history';
-import {
-  compareKeyOf,
-  copyTable,
-  hasFile,
-  isAsMade,
-  plainText,
-  findSameRows,
-  readContents,
-  type BatchRow,
-  type BatchTable,
-  type BatchVariable,
-  type KnownList,
-  type RowJob,
-} from './table';
-
-const MOST_FORMER_LISTS = 10;
+import { Ledger } from './ledger';
+import { copyTable, type BatchTable, type BatchVariable } from './table';
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
   variables.map(({ id, name, type, attr }) => ({ id, name, type, attr }));
-/** Contents are never changed, so the same one is the same object. */
-const areTablesEqual = (one: BatchTable | null, other: BatchTable | null) =>
-  one === other || isEqual([...(one ?? [])], [...(other ?? [])]);
+/** Contents are never changed, so the same one is the same object. What the template shows itself is no change of the table. */
+const areTablesEqual = (one: BatchTable | null, other: BatchTable | null) => {
+  const exchangedIn = (table: BatchTable | null) =>
+    [...(table ?? [])].map(([id, { data }]) => [id, data.map(cell => (cell.isOwn ? cell.varID : cell))]);
+  return one === other || isEqual(exchangedIn(one), exchangedIn(other));
+};
 
 /** What files and recovery copies keep. */
 interface StoredState {
   cachedVar: BatchVariable[];
   cacheTableData: BatchTable | null;
-  rowJobs: ReadonlyMap<string, RowJob>;
+  pieces: Ledger['pieces'];
 }
 
 /** The variables of one canvas, the table that fills them, and how far the wizard has come with them. */
@@ -58,7 +46,7 @@ export class BatchTemplateData {
     },
   };
   /** As the project's file has them. */
-  projectBeginData: StoredState = { cachedVar: [], cacheTableData: null, rowJobs: new Map() };
+  projectBeginData: StoredState = { cachedVar: [], cacheTableData: null, pieces: [] };
 
   readonly #entryType = shallowRef<IEntryType>(IEntryType.BATCH_TEMPLATE);
   lastStep: TABS = TABS.STEP_ONE;
@@ -203,12 +191,13 @@ export class BatchTemplateData {
   /** Another list, from a file or from the clipboard: its rows have ids of their own. */
   async replaceTable(table: BatchTable): Promise<void> {
     const before: BatchTable = this.tableData.top ?? new Map();
-    this.recordTable(table);
     // Where nobody makes one piece after another, hundreds of photos needn't be read.
-    if (!this.isSeries) return;
+    if (!this.isSeries) return this.recordTable(table);
+    const list = this.ledger.add(before, table);
+    this.recordTable(list);
     const tell = (error: unknown) => logger.error('=> batch design: what was made of the former list', error);
-    this.#comparing = this.#comparing.then(() => this.#findSameRows(before, table)).catch(tell);
-    // Until its photos are compared, all rows would seem to be left to make: the next job waits.
+    this.#comparing = this.#comparing.then(() => this.ledger.compare(before, list)).catch(tell);
+    // Until its photos are compared, the next job waits.
     await noteChange(this.#comparing);
     this.updateProjectTabChanged();
   }
@@ -216,7 +205,7 @@ export class BatchTemplateData {
   #comparing = Promise.resolve();
   /** Each row is, or may become, a job of its own. */
   get isSeries(): boolean {
-    return this.rowJobs.size > 0 || this.entryType === IEntryType.BATCH_PROCESSING;
+    return this.ledger.pieces.length > 0 || this.entryType === IEntryType.BATCH_PROCESSING;
   }
   undoTable(): void {
     this.tableData.undo();
@@ -227,74 +216,8 @@ export class BatchTemplateData {
     this.updateProjectTabChanged();
   }
 
-  /** Lists that others have replaced, the last one first. */
-  formerLists: readonly KnownList[] = [];
-
-  /** Rows and files that a list has brought once more, by their ids: which ones they are. */
-  readonly #firstOnes = new Map<string, string>();
-  /** By their contents: a list that comes after another one has the files of those before. */
-  readonly #filesSeen = new Map<string, string>();
-  readonly firstOf = (id: string): string => this.#firstOnes.get(id) ?? id;
-
-  /** The job that has made, or makes, what the row has now. */
-  jobOf(id: string, row: BatchRow): RowJob | undefined {
-    const jobs: RowJob[] = [];
-    for (let job = this.rowJobs.get(this.firstOf(id)); job; job = job.earlier)
-      if (isAsMade(row, job, this.firstOf)) jobs.push(job);
-    return jobs.find(({ isFinished }) => isFinished) ?? jobs[0];
-  }
-
-  /**
-   * Names may be written in another way now, and files from before the project was opened have other ids. Nobody knows the
-   * id of a file either that was exchanged in the table before any list was compared: the job is `outdated` then.
-   */
-  #isAlike({ data }: BatchRow, { made = {} }: RowJob, isOutdated: boolean): boolean {
-    return data.every(({ varID, type, value }) => {
-      const before = made[varID] ?? value;
-      if (!hasFile(type)) return plainText(before) === plainText(value);
-      return this.firstOf(before) === this.firstOf(value) || (!isOutdated && !this.#firstOnes.has(before));
-    });
-  }
-
-  async #findSameRows(former: BatchTable, table: BatchTable): Promise<void> {
-    const withKeys = async (rows: BatchTable) => {
-      const all: { id: string; row: BatchRow; key: string }[] = [];
-      // One after another: together their photos may be large.
-      for (const [id, row] of rows) {
-        all.push({ id: this.firstOf(id), row, key: await compareKeyOf(row) });
-        for (const { value, currentFile } of row.data) {
-          const digest = currentFile && (await digestOf(currentFile).catch(() => undefined));
-          if (!digest) continue;
-          const first = this.#filesSeen.get(digest) ?? this.firstOf(value);
-          this.#filesSeen.set(digest, first);
-          this.#firstOnes.set(value, first);
-        }
-      }
-      return all;
-    };
-    const [before, after] = [await withKeys(former), await withKeys(table)];
-    const present = before.map(({ id, row, key }) => {
-      const isOutdated = this.rowJobs.has(id) && !this.jobOf(id, row);
-      return { id, key, ...(isOutdated && { outdated: this.rowJobs.get(id)!.id }) };
-    });
-    const lists = [present, ...this.formerLists];
-    const same = findSameRows(this.rowJobs, lists, after);
-    this.formerLists = same ? lists.slice(0, MOST_FORMER_LISTS) : [];
-    const outdated = lists.flat().filter(one => one.outdated !== undefined);
-    const jobs = new Map(this.rowJobs);
-    for (const { id, row, key } of after) {
-      const first = same?.get(id);
-      if (!first) continue;
-      this.#firstOnes.set(id, first);
-      const job = jobs.get(first);
-      const isOutdated = outdated.some(one => one.id === first && one.key === key && one.outdated === job?.id);
-      if (!job || !this.#isAlike(row, job, isOutdated)) continue;
-      // Written as before, the row may come back.
-      const earlier = isAsMade(row, job, this.firstOf) ? job.earlier : job;
-      jobs.set(first, { ...job, made: readContents(row), ...(earlier && { earlier }) });
-    }
-    this.rowJobs = jobs;
-  }
+  /** How far the series has come in which each row is a job of its own. */
+  readonly ledger = new Ledger();
 
   /** The wizard closes: its last table is where it starts next time. */
   saveLastTableData(): void {
@@ -303,9 +226,6 @@ export class BatchTemplateData {
     this.tableData.clear();
     this.#record();
   }
-
-  /** By row, the first one of those that are the same: how far the series has come in which each row is a job of its own. */
-  rowJobs: ReadonlyMap<string, RowJob> = new Map();
 
   // ---- has anything changed?
 
@@ -344,15 +264,15 @@ export class BatchTemplateData {
   differsFromFile(): boolean {
     return this.#differsFrom(this.projectBeginData);
   }
-  #differsFrom({ cachedVar, cacheTableData, rowJobs }: StoredState): boolean {
+  #differsFrom({ cachedVar, cacheTableData, pieces }: StoredState): boolean {
     return (
       !isEqual(choicesOf(cachedVar), choicesOf(this.varListModel.cachedVar)) ||
       !areTablesEqual(cacheTableData, this.tableData.top) ||
-      !isEqual(rowJobs, this.rowJobs)
+      !isEqual(pieces, this.ledger.pieces)
     );
   }
   #state(): StoredState {
-    return { cachedVar: this.varListModel.cachedVar, cacheTableData: this.tableData.top, rowJobs: this.rowJobs };
+    return { cachedVar: this.varListModel.cachedVar, cacheTableData: this.tableData.top, pieces: this.ledger.pieces };
   }
 
   /** Gives the function that takes the present state for the one that the file has. */

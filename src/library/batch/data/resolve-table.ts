@@ -5,6 +5,7 @@ import type { BatchTemplateData } from './batch-template-data';
 import { fileManagerInstance, type CachedFile } from './cell-files';
 import { measureContent, readDrawing, type Content } from './contents';
 import {
+  findExchanged,
   hasFile,
   isAsSeen,
   type BatchCell,
@@ -27,7 +28,7 @@ export interface ResolvedCell {
   sourceData: SourceData | null;
   attr: VariableAttr;
   originAttr?: Record<string, any> | null;
-  /** Shows something else than the template. */
+  /** False: the template's element stays as it is. */
   isReplace?: boolean;
   resourceId?: string;
 }
@@ -71,8 +72,6 @@ async function readSource(cell: BatchCell, { svgAsElement, fromCache }: ResolveO
   return cell.type === varSourceType.BITMAP ? { base64: text, imgSize } : { svg: text, imgSize };
 }
 
-const textOf = ({ text, base64, svg }: SourceData): unknown => text ?? base64 ?? svg;
-
 async function resolveCell(cell: BatchCell, variable: BatchVariable, options: ResolveOptions): Promise<ResolvedCell> {
   const { id, varID, resourceId = crypto.randomUUID() } = cell;
   const { name, type, attr, originAttr } = variable;
@@ -80,9 +79,7 @@ async function resolveCell(cell: BatchCell, variable: BatchVariable, options: Re
     logger.error('=> batch table: cell', name, error);
     return null;
   });
-  const own = variable.sourceData;
-  const isReplace = Boolean(sourceData && own && textOf(sourceData) !== textOf(own));
-  return { name, type, id, varID, sourceData, attr, originAttr, isReplace, resourceId };
+  return { name, type, id, varID, sourceData, attr, originAttr, resourceId };
 }
 
 /** The table with all contents, one after another: together they may be large. */
@@ -94,12 +91,15 @@ export async function resolveTable(
   const table = data.tableData.top;
   const resolved: ResolvedTable = {};
   if (!varList.length || !table) return resolved;
+  const exchanged = findExchanged(table);
   for (const [order, [rowId, row]] of [...table].entries()) {
     if (wanted !== undefined && rowId !== wanted) continue;
     const cells: ResolvedCell[] = [];
     for (const cell of row.data) {
       const variable = varList.find(({ id }) => id === cell.varID);
-      if (variable) cells.push(await resolveCell(cell, variable, { svgAsElement, fromCache }));
+      if (!variable) continue;
+      const isReplace = exchanged.has(variable.id);
+      cells.push({ ...(await resolveCell(cell, variable, { svgAsElement, fromCache })), isReplace });
     }
     resolved[rowId] = { order, data: cells };
   }

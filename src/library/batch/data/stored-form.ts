@@ -5,18 +5,16 @@ import { isCustomerFile, isRemoteResource } from '@/recovery/resource-rules';
 import { varSourceType } from '../names';
 import type { BatchTemplateData } from './batch-template-data';
 import { toContent, type Content } from './contents';
+import type { StoredLedger } from './ledger';
 import { diffTableData, findContent } from './resolve-table';
+import { readEarlierJobs, readLedger, toRecords } from './stored-ledger';
 import {
   createCell,
   hasFile,
-  readContents,
   withContent,
   type BatchCell,
   type BatchTable,
   type BatchVariable,
-  type KnownList,
-  type RowContents,
-  type RowJob,
   type StoredSource,
 } from './table';
 
@@ -26,14 +24,15 @@ interface StoredCell {
   resourceId: string;
   sourceData: StoredSource | null;
   isChange?: boolean;
+  isOwn?: boolean;
 }
 
 export interface StoredBatch {
   varList: Pick<BatchVariable, 'id' | 'name' | 'attr' | 'type'>[];
   /** By row id. */
-  importData?: Record<string, { order: number; data: StoredCell[]; job?: RowJob }>;
-  /** Lists before this one, of which pieces are made. */
-  formerLists?: { key: string; job?: RowJob }[][];
+  importData?: Record<string, { order: number; data: StoredCell[] }>;
+  /** How far the series has come. */
+  ledger?: StoredLedger;
 }
 
 export interface WriteOptions {
@@ -58,10 +57,11 @@ export async function writeBatchData(
   data: BatchTemplateData,
   options: WriteOptions = {},
 ): Promise<StoredBatch | undefined> {
-  const { storedVariables: varList, tableData, beginData, rowJobs, formerLists } = data;
+  const { storedVariables: varList, tableData, beginData } = data;
   if (!varList.length) return undefined;
   // All that is awaited later doesn't change these.
   const table: BatchTable = tableData.top ?? new Map();
+  const ledger = data.ledger.write(table);
   const changes = options.checkChange
     ? diffTableData(beginData.cacheTableDataHistory.currentTableData, table)
     : undefined;
@@ -71,34 +71,23 @@ export async function writeBatchData(
     const cells: StoredCell[] = [];
     for (const [index, cell] of row.data.entries()) {
       if (!known.has(cell.varID)) continue;
-      const { varID, id, resourceId = '' } = cell;
+      const { varID, id, resourceId = '', isOwn } = cell;
       const isChange = changes?.get(rowId)?.data[index]?.isChange ?? false;
-      cells.push({ varID, id, resourceId, sourceData: await storeSource(cell, options), ...(changes && { isChange }) });
+      const sourceData = await storeSource(cell, options);
+      cells.push({ varID, id, resourceId, sourceData, ...(changes && { isChange }), ...(isOwn && { isOwn }) });
     }
-    // Whoever reads it knows files by the row's own ids only.
-    const own = data.jobOf(rowId, row);
-    const job = own?.made ? { ...own, made: readContents(row) } : (own ?? rowJobs.get(data.firstOf(rowId)));
-    importData[rowId] = { order, data: cells, ...(job && { job }) };
+    importData[rowId] = { order, data: cells };
   }
-  const usedLists = formerLists.filter(list => list.some(({ id }) => rowJobs.has(id)));
   return {
     varList: varList.map(({ id, name, attr, type }) => ({ id, name, attr, type })),
     ...(table.size && { importData }),
-    ...(usedLists.length && {
-      formerLists: usedLists.map(list =>
-        list.map(({ id, key, outdated }) => {
-          const job = rowJobs.get(id);
-          return { key, job: job?.id === outdated ? undefined : job };
-        }),
-      ),
-    }),
+    ...(ledger && { ledger }),
   };
 }
 
 // ---- reading. Files come from anywhere: what isn't as expected is left out.
 
 const TYPES: readonly unknown[] = Object.values(varSourceType);
-const toRecords = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainRecord) : []);
 
 const readVariables = (list: unknown): BatchVariable[] =>
   toRecords(list).flatMap(({ id, name, type, attr }) => {
@@ -119,8 +108,8 @@ async function readFile(given: unknown, { id, resourceId }: Record<string, unkno
 }
 
 async function readCell(variable: BatchVariable, stored: Record<string, unknown>): Promise<BatchCell> {
-  const { sourceData, resourceId } = stored;
-  const cell = createCell(variable);
+  const { sourceData, resourceId, isOwn } = stored;
+  const cell = { ...createCell(variable), ...(isOwn === true && { isOwn }) };
   const { text, base64, svg, imgSize } = (sourceData ?? {}) as Record<string, unknown>;
   if (!hasFile(variable.type)) return { ...cell, value: typeof text === 'string' ? text : '' };
   const given = variable.type === varSourceType.BITMAP ? base64 : svg;
@@ -135,54 +124,37 @@ async function readCell(variable: BatchVariable, stored: Record<string, unknown>
 
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
 
-function readJob(job: unknown): RowJob | undefined {
-  if (!isPlainRecord(job) || typeof job.id !== 'string') return undefined;
-  const { id, isFinished, made } = job;
-  return { id, isFinished: isFinished === true, ...(isPlainRecord(made) && { made: made as RowContents }) };
-}
-
 export interface ReadBatch {
   variables: BatchVariable[];
   table: BatchTable | null;
-  rowJobs: Map<string, RowJob>;
-  formerLists: KnownList[];
+  ledger: StoredLedger;
 }
 
 export async function readBatchData(batchData: unknown): Promise<ReadBatch> {
-  const { varList, importData, formerLists: storedLists } = isPlainRecord(batchData) ? batchData : {};
+  const { varList, importData, ledger, formerLists } = isPlainRecord(batchData) ? batchData : {};
   const variables = readVariables(varList);
-  const rows = Object.entries(isPlainRecord(importData) ? importData : {})
+  const stored = isPlainRecord(importData) ? importData : {};
+  const rows = Object.entries(stored)
     .flatMap(([id, row]) =>
-      isPlainRecord(row)
-        ? { id, order: Number(row.order) || 0, cells: toRecords(row.data), job: readJob(row.job) }
-        : [],
+      isPlainRecord(row) ? { id, order: Number(row.order) || 0, cells: toRecords(row.data) } : [],
     )
     .sort((one, other) => one.order - other.order);
-  const rowJobs = new Map(rows.flatMap(({ id, job }) => (job ? [[id, job] as const] : [])));
-  // Several lists may name one piece.
-  const rowOf = new Map([...rowJobs].map(([id, job]) => [job.id, id]));
-  const formerLists = (Array.isArray(storedLists) ? storedLists : []).map(list =>
-    toRecords(list).map(row => {
-      const job = readJob(row.job);
-      const id = (job?.id && rowOf.get(job.id)) || crypto.randomUUID();
-      if (job && !rowJobs.has(id)) rowJobs.set(id, job);
-      if (job) rowOf.set(job.id, id);
-      return { id, key: String(row.key) };
-    }),
-  );
-  if (!variables.length || !rows.length) return { variables, table: null, rowJobs, formerLists };
   const table: BatchTable = new Map();
-  for (const { id, cells } of rows) {
+  for (const { id, cells } of variables.length ? rows : []) {
     const data = await Promise.all(
       variables.flatMap(variable => {
-        const stored = cells.find(({ varID }) => varID === variable.id);
-        return stored ? readCell(variable, stored) : [];
+        const cell = cells.find(({ varID }) => varID === variable.id);
+        return cell ? readCell(variable, cell) : [];
       }),
     );
     table.set(id || crypto.randomUUID(), { order: table.size, data });
     await nextTurn();
   }
-  return { variables, table, rowJobs, formerLists };
+  return {
+    variables,
+    table: table.size ? table : null,
+    ledger: readLedger(ledger) ?? readEarlierJobs(stored, formerLists, table),
+  };
 }
 
 /** The stored canvas hands over its table: a second copy in memory would be as large as all its pictures. */

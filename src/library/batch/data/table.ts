@@ -1,7 +1,6 @@
-import { countBy, groupBy, partition, sortBy, uniqBy } from 'lodash-es';
 import { varSourceType, type ETableRowOrigin } from '../names';
 import { fileManagerInstance, inBackground } from './cell-files';
-import { digestOf, toContent, type Content } from './contents';
+import { toContent, type Content } from './contents';
 
 export interface VariableAttr {
   fitType: string;
@@ -56,25 +55,17 @@ export interface BatchCell {
   unread?: StoredSource;
   /** Its variable was taken away. The content waits for it to come back. */
   isDeleted?: boolean;
+  /** The wizard has filled it with what the template shows itself. */
+  isOwn?: boolean;
 }
 
 export interface BatchRow {
   order: number;
   data: BatchCell[];
   origin?: ETableRowOrigin;
+  /** The list that it came with: see `Ledger`. */
+  list?: string;
 }
-
-/** The last job that makes, or has made, the piece of a row. */
-export interface RowJob {
-  id: string;
-  isFinished: boolean;
-  /** What the row had then. */
-  made?: RowContents;
-  /** It has made something else, which the row may have again. */
-  earlier?: RowJob;
-}
-/** By variable: the text, or the id of the file. */
-export type RowContents = Record<string, string>;
 
 /** Rows by id, in their order. Whoever holds one may not change it: states of the history share them. */
 export type BatchTable = Map<string, BatchRow>;
@@ -113,7 +104,7 @@ export function withContent(
 /** A row as the template itself shows it. */
 export function createSeedRow(variables: readonly BatchVariable[]): BatchCell[] {
   return variables.map(variable => {
-    const cell = createCell(variable);
+    const cell = { ...createCell(variable), isOwn: true };
     const { text = '', base64, svg, imgSize } = variable.sourceData ?? {};
     if (!hasFile(variable.type)) return { ...cell, value: text };
     const content = toContent(base64 ?? svg);
@@ -122,16 +113,24 @@ export function createSeedRow(variables: readonly BatchVariable[]): BatchCell[] 
 }
 
 /**
+ * Variables that have another content in some row. All others hold nothing: whatever becomes of their elements, each piece
+ * has them as the template has.
+ */
+export const findExchanged = (table: BatchTable): ReadonlySet<string> =>
+  new Set([...table.values()].flatMap(({ data }) => data.filter(({ isOwn }) => !isOwn).map(({ varID }) => varID)));
+
+/**
  * Rows with a cell for each variable, in the variables' order. Cells of variables that are gone stay behind them, marked;
  * a new variable starts with the template's own content.
  */
 export function alignTable(table: BatchTable, seed: readonly BatchCell[]): BatchTable {
   const known = new Set(seed.map(({ varID }) => varID));
+  const exchanged = findExchanged(table);
   return new Map(
     [...table].map(([id, row]) => {
       const cells = seed.map(own => {
         const { isDeleted: _, ...cell } = row.data.find(({ varID }) => varID === own.varID) ?? own;
-        return { ...cell, name: own.name };
+        return { ...(exchanged.has(own.varID) ? cell : own), id: cell.id, name: own.name };
       });
       const others = row.data.filter(({ varID }) => !known.has(varID)).map(cell => ({ ...cell, isDeleted: true }));
       return [id, { ...row, data: [...cells, ...others] }];
@@ -140,83 +139,6 @@ export function alignTable(table: BatchTable, seed: readonly BatchCell[]): Batch
 }
 
 export const shownCells = (row: BatchRow): BatchCell[] => row.data.filter(({ isDeleted }) => !isDeleted);
-
-export const readContents = ({ data }: BatchRow): RowContents =>
-  Object.fromEntries(data.map(({ varID, value }) => [varID, value]));
-
-/** Whoever mends a row wants its piece again. What variables have come or gone since doesn't matter. */
-export const isAsMade = ({ data }: BatchRow, { made = {} }: RowJob, firstOf = (fileId: string) => fileId): boolean =>
-  data.every(({ varID, value, currentFile }) => {
-    if (!Object.hasOwn(made, varID) || firstOf(made[varID]) === firstOf(value)) return true;
-    // Earlier versions noted how large a file was.
-    return currentFile !== undefined && made[varID] === String(currentFile.size);
-  });
-
-/** Phones and programs write the same name with other characters between the letters, and none of them shows. */
-export const plainText = (text: string): string =>
-  text
-    .normalize('NFC')
-    .replaceAll(/\p{Cf}/gu, '')
-    .replaceAll(/[^\S\n]+/g, ' ');
-
-/** The same for rows that are alike, wherever their files come from. Their elements may have been drawn anew. */
-export async function compareKeyOf(row: BatchRow): Promise<string> {
-  const contents = shownCells(row).map(async ({ name, value, currentFile }) => [
-    name,
-    // A file may have changed on the disk since it was chosen. Within a table, its id names it as well.
-    currentFile ? await digestOf(currentFile).catch(() => value) : plainText(value),
-  ]);
-  return JSON.stringify(await Promise.all(contents));
-}
-
-/** What the rows of a list had. A job that has made something else before is `outdated`. */
-export type KnownList = readonly { id: string; key: string; outdated?: string }[];
-
-/**
- * A list that was mended elsewhere comes with new rows. Tells which of them are as before, also when another list was read
- * in between: by their ids, those of the earlier ones. A list that shares less than half of its rows with the new one was
- * another order, and so was one that is complete and much shorter: somebody has tried the design. Nothing when a complete
- * series begins anew.
- */
-export function findSameRows(
-  jobs: ReadonlyMap<string, RowJob>,
-  /** The last one first. */
-  lists: readonly KnownList[],
-  after: readonly { id: string; key: string }[],
-): ReadonlyMap<string, string> | undefined {
-  const jobOf = ({ id, outdated }: KnownList[number]) => {
-    const job = jobs.get(id);
-    return job?.id === outdated ? undefined : job;
-  };
-  const isComplete = (list: KnownList) => list.every(row => jobOf(row)?.isFinished);
-  const isSameOrder = (list: KnownList) => {
-    const left = countBy(after, 'key');
-    const same = list.filter(({ key }) => left[key] && left[key]--).length;
-    return same * 2 >= (isComplete(list) ? Math.max(list.length, after.length) : list.length);
-  };
-  const last = lists.find(list => list.some(jobOf));
-  const rows = lists.filter(isSameOrder).flatMap(list =>
-    // A row that was passed over in an older list may be wanted now.
-    list.filter(row => list === last || jobOf(row)?.id !== ''),
-  );
-  // Rows that are mended in place come with the others, and stay what they are.
-  const taken = new Set(after.map(({ id }) => id));
-  const same = new Map<string, string>();
-  // A row is what it was last, but a piece is what was made. Of those that are alike, those come first that are made.
-  for (const known of partition(rows, ({ outdated }) => outdated === undefined)) {
-    const order = [(row: KnownList[number]) => !jobOf(row)?.isFinished, (row: KnownList[number]) => !jobOf(row)];
-    const byKey = groupBy(sortBy(uniqBy(known, 'id'), order), 'key');
-    for (const { id, key } of after) {
-      const row = !jobs.has(id) && !same.has(id) && byKey[key]?.find(one => !taken.has(one.id));
-      if (!row) continue;
-      taken.add(row.id);
-      same.set(id, row.id);
-    }
-  }
-  const isNew = ({ id }: { id: string }) => !jobs.has(same.get(id) ?? id);
-  const hasMore = after.some(isNew) || !last || !isComplete(last) || after.some(({ id }) => jobs.has(id));
-  return hasMore ? same : undefined;
-}
 
 /** From their places in the table: “2, 4–6”. */
 export function writeRowNumbers(orders: readonly number[]): string {

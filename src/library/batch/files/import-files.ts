@@ -6,7 +6,7 @@ import { fileHelper, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { languageTag } from '@/protocol/languages';
 import { localization } from '@/texts';
-import { measureContent, toContent, type Content, type Size } from '../data/contents';
+import { digestOf, isDrawing, measureContent, toContent, type Content, type Size } from '../data/contents';
 import { createCell, hasFile, withContent, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
 import { ETableRowOrigin, varSourceType } from '../names';
 import { endingOf, findFile, fileNameOf, plainName } from './file-names';
@@ -126,6 +126,14 @@ async function readFiles(
   return contents;
 }
 
+/** What the template shows itself, as it comes back from a table that was exported with it. */
+async function readOwn({ sourceData }: BatchVariable): Promise<Content | undefined> {
+  const own = toContent(sourceData?.base64 ?? sourceData?.svg);
+  return own && isDrawing(own) ? (await readContent(own, 'svg')).content : own;
+}
+const areSame = async (one: Content | undefined, other: Content) =>
+  one?.size === other.size && (await digestOf(one)) === (await digestOf(other));
+
 const columnOf = (error: unknown) => (error instanceof MisnamedColumn ? error.column : 0);
 
 /** More of them are no customer's folder. */
@@ -174,23 +182,24 @@ async function readTable(
   )
     throw new Error('Can’t find the file');
   const contents = await readFiles(collection, named);
+  const own = await Promise.all(variables.map(variable => readOwn(variable).catch(() => undefined)));
 
   let missing = 0;
-  const fill = (text: string, i: number): BatchCell => {
+  const fill = async (text: string, i: number): Promise<BatchCell> => {
     const variable = variables[i];
     const cell = createCell(variable);
     if (!hasFile(variable.type)) return { ...cell, value: text };
     const file = fileOf(text, i);
     const read = file && contents.get(file);
     if (!read && text.trim()) missing++;
-    return read ? withContent(cell, read.content, read.size) : cell;
+    if (!read) return cell;
+    return withContent({ ...cell, isOwn: await areSame(own[i], read.content) }, read.content, read.size);
   };
-  const table: BatchTable = new Map(
-    rows.map((row, order) => {
-      const data = row.map(fill);
-      return [crypto.randomUUID(), { order, data, origin: ETableRowOrigin.import }];
-    }),
-  );
+  const table: BatchTable = new Map();
+  for (const [order, row] of rows.entries()) {
+    const data = await Promise.all(row.map(fill));
+    table.set(crypto.randomUUID(), { order, data, origin: ETableRowOrigin.import });
+  }
   return { table, omitted: body.length - rows.length, missing };
 }
 

@@ -70,12 +70,8 @@ export function useBatchTable(data: BatchTemplateData) {
   function change(edit: (table: BatchTable) => void, isNewList = false): void {
     const table: BatchTable = new Map(data.tableData.top);
     edit(table);
-    if (!isNewList) return data.recordTable(table);
-    // Whatever else is pasted, what is made stays so where it was.
-    const list = [...table].map(
-      ([id, row]) => [data.jobOf(id, row)?.isFinished ? id : crypto.randomUUID(), row] as const,
-    );
-    void data.replaceTable(new Map(list));
+    if (isNewList) void data.replaceTable(table);
+    else data.recordTable(table);
   }
 
   function changeCell({ id, varID }: BatchCell, index: number, edit: (cell: BatchCell) => BatchCell): void {
@@ -83,7 +79,8 @@ export function useBatchTable(data: BatchTemplateData) {
     if (!rowId) return;
     change(table => {
       const row = table.get(rowId)!;
-      const cells = row.data.map(cell => (cell.id === id && cell.varID === varID ? edit(cell) : cell));
+      const isMeant = (cell: BatchCell) => cell.id === id && cell.varID === varID;
+      const cells = row.data.map(cell => (isMeant(cell) ? { ...edit(cell), isOwn: false } : cell));
       table.set(rowId, { ...row, data: cells });
     });
   }
@@ -126,8 +123,9 @@ export function useBatchTable(data: BatchTemplateData) {
         taken.forEach((line, index) => {
           const id = known[row + index] ?? crypto.randomUUID();
           const old = table.get(id) ?? {
+            ...source,
             order: table.size,
-            data: source.data.map(cell => (hasFile(cell.type) ? copyCell(cell) : { ...cell, value: '' })),
+            data: source.data.map(cell => (hasFile(cell.type) ? copyCell(cell) : { ...cell, value: '', isOwn: false })),
             origin: ETableRowOrigin.add,
           };
           const pasted = new Map(
@@ -135,8 +133,10 @@ export function useBatchTable(data: BatchTemplateData) {
               .slice(column)
               .map((cell, place) => [cell.varID, line[place]]),
           );
-          const fill = (cell: BatchCell): BatchCell =>
-            hasFile(cell.type) ? cell : { ...cell, value: pasted.get(cell.varID) ?? cell.value };
+          const fill = (cell: BatchCell): BatchCell => {
+            const value = hasFile(cell.type) ? undefined : pasted.get(cell.varID);
+            return value === undefined ? cell : { ...cell, value, isOwn: false };
+          };
           table.set(id, { ...old, data: old.data.map(fill) });
         });
       };
@@ -150,8 +150,9 @@ export function useBatchTable(data: BatchTemplateData) {
       const source = rows.value[selectedRow.value];
       if (!source || rows.value.length >= maxRow) return;
       change(table => {
-        const copied = table.get(source.id)!.data.map(copyCell);
-        table.set(crypto.randomUUID(), { order: table.size, data: copied, origin: ETableRowOrigin.add });
+        const row = table.get(source.id)!;
+        const copy = { ...row, order: table.size, data: row.data.map(copyCell), origin: ETableRowOrigin.add };
+        table.set(crypto.randomUUID(), copy);
       });
       select(rows.value.length - 1, activeColumn.value);
     },

@@ -1,0 +1,199 @@
+import { sortBy } from 'lodash-es';
+import { digestOf } from './contents';
+import { hasFile, type BatchRow, type BatchTable } from './table';
+
+/** By variable: the text, or the id of the file. */
+export type RowContents = Record<string, string>;
+
+/** What a job makes, or has made. Without an id, somebody doesn't want the piece. */
+export interface RowJob {
+  id: string;
+  isFinished: boolean;
+  made?: RowContents;
+}
+export type Piece = Required<RowJob>;
+
+/** One order: its list, and who has got a piece, the newest first. */
+export interface Series {
+  list: readonly RowContents[];
+  pieces: readonly Piece[];
+}
+
+export interface StoredLedger {
+  /** The present order first. */
+  series: readonly Series[];
+  /** With them nobody has to read hundreds of photos to open a project. */
+  meanings: Readonly<Record<string, string>>;
+}
+const MOST_FORMER_SERIES = 10;
+
+/** Phones and programs write the same name with other characters between the letters, and none of them shows. */
+const plainText = (text: string): string =>
+  text
+    .normalize('NFC')
+    .replaceAll(/\p{Cf}/gu, '')
+    .replaceAll(/[^\S\n]+/g, ' ');
+
+/** Whatever becomes of the template's own pictures and drawings, pieces that have them are as the row wants them. */
+export const contentsOf = ({ data }: BatchRow): RowContents =>
+  Object.fromEntries(
+    data.map(({ varID, type, value, isOwn }) => {
+      const file = isOwn ? '' : value;
+      return [varID, hasFile(type) ? file : plainText(value)];
+    }),
+  );
+
+const listOf = (table: BatchTable): string => [...table.values()][0]?.list ?? '';
+
+/** By the variable's name: the text, or the digest of the file. */
+type Shown = ReadonlyMap<string, string>;
+
+/** What variables have come or gone since doesn't matter, but those of one that was exchanged for another one do. */
+function areSame(one: Shown, other: Shown): boolean {
+  const common = [...one.keys()].filter(name => other.has(name));
+  const isPart = common.length > 0 && common.length === Math.min(one.size, other.size);
+  return isPart && common.every(name => one.get(name) === other.get(name));
+}
+
+/** Knows who has got a piece: by what pieces show, so that rows may be mended, sorted, read anew and taken back. */
+export class Ledger {
+  /** By list. Those of one order share theirs. */
+  #series = new Map<string, Series>([['', { list: [], pieces: [] }]]);
+  /**
+   * By id: the name of a variable, whose element may be drawn anew, and the digest of a file, since the same photo may be in
+   * several.
+   */
+  #meanings = new Map<string, string>();
+
+  get #all(): Series[] {
+    return [...new Set(this.#series.values())].reverse();
+  }
+  get pieces(): Piece[] {
+    return this.#all.flatMap(({ pieces }) => pieces);
+  }
+  #seriesOf(table: BatchTable): Series {
+    return this.#series.get(listOf(table))!;
+  }
+
+  // ---- rows and their pieces
+
+  #rowsOf(table: BatchTable): RowContents[] {
+    for (const { data } of table.values()) for (const { varID, name } of data) this.#meanings.set(varID, name);
+    return [...table.values()].map(contentsOf);
+  }
+  readonly #show = (row: RowContents): Shown => {
+    const shown = new Map<string, string>();
+    for (const [id, value] of Object.entries(row)) {
+      const name = this.#meanings.get(id) ?? id;
+      shown.set(shown.has(name) ? id : name, this.#meanings.get(value) ?? value);
+    }
+    return shown;
+  };
+
+  /** Each piece belongs to one row that shows the same, whichever that is; those that are made are given away first. */
+  #share<Made extends Partial<Piece>>(rows: readonly RowContents[], pieces: readonly Made[]): (Made | undefined)[] {
+    const left = sortBy(pieces, [piece => !piece.isFinished, piece => !piece.id]).map(piece => ({
+      piece,
+      shown: this.#show(piece.made ?? {}),
+    }));
+    return rows.map(row => {
+      const shown = this.#show(row);
+      const at = left.findIndex(other => areSame(other.shown, shown));
+      return at < 0 ? undefined : left.splice(at, 1)[0].piece;
+    });
+  }
+  /** The job of each row, in their order. */
+  jobsOf(table: BatchTable): (Piece | undefined)[] {
+    return this.#share(this.#rowsOf(table), this.#seriesOf(table).pieces);
+  }
+
+  /** A job gets on its way, or somebody doesn't want a piece, or wants it after all. */
+  note(table: BatchTable, job: Piece): void {
+    const series = this.#seriesOf(table);
+    const shown = this.#show(job.made);
+    const passed = series.pieces.find(({ id, made }) => !id && areSame(this.#show(made), shown));
+    if (job.id || job.isFinished) series.pieces = [job, ...series.pieces];
+    else series.pieces = series.pieces.filter(piece => piece !== passed);
+  }
+  /** Tells whether it is one of these. */
+  finish(jobId: string): boolean {
+    const isMeant = ({ id, isFinished }: Piece) => id === jobId && !isFinished;
+    const meant = this.#all.filter(({ pieces }) => pieces.some(isMeant));
+    for (const series of meant)
+      series.pieces = series.pieces.map(piece => (isMeant(piece) ? { ...piece, isFinished: true } : piece));
+    return meant.length > 0;
+  }
+  /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
+  restart(table: BatchTable): () => void {
+    const series = this.#seriesOf(table);
+    const { pieces: before } = series;
+    series.pieces = [];
+    return () => (series.pieces = [...series.pieces, ...before]);
+  }
+
+  // ---- lists
+
+  /** A list that was read or pasted, marked as one. Until it's compared, it counts as a mended one. */
+  add(before: BatchTable, table: BatchTable): BatchTable {
+    const list = crypto.randomUUID();
+    this.#series.set(list, this.#seriesOf(before));
+    return new Map([...table].map(([id, row]) => [id, { ...row, list }]));
+  }
+
+  /**
+   * A list that shares less than half of its rows with the new one was another order, and so was one that is complete and
+   * much shorter: somebody has tried the design. A complete one begins anew.
+   */
+  async compare(before: BatchTable, table: BatchTable): Promise<void> {
+    // One after another: together their photos may be large.
+    for (const row of [...before.values(), ...table.values()]) await this.learnFiles(row);
+    const made = this.jobsOf(before);
+    // Only the rest was pasted.
+    if ([...before].some(([id, { data }], at) => made[at]?.isFinished && table.get(id)?.data === data)) return;
+    const own = this.#seriesOf(before);
+    own.list = this.#rowsOf(before);
+    const rows = this.#rowsOf(table);
+    const isMade = (list: readonly RowContents[], { pieces }: Series) =>
+      this.#share(list, pieces).every(piece => piece?.isFinished);
+    const isSameOrder = (series: Series) => {
+      const same = this.#share(
+        rows,
+        series.list.map(made => ({ made })),
+      ).filter(Boolean).length;
+      return same * 2 >= (isMade(series.list, series) ? Math.max(series.list.length, rows.length) : series.list.length);
+    };
+    const former = [own, ...this.#all].find(isSameOrder);
+    const goesOn = former && !(isMade(former.list, former) && isMade(rows, former));
+    this.#series.set(listOf(table), goesOn ? former : { list: rows, pieces: [] });
+  }
+
+  /** Called while they are there: a photo may be exchanged after its piece was made. */
+  async learnFiles({ data }: BatchRow): Promise<void> {
+    for (const { value, currentFile, isOwn } of data) {
+      if (!currentFile || isOwn || this.#meanings.has(value)) continue;
+      // A file may have changed on the disk since it was chosen. Within a table, its id names it as well.
+      const digest = await digestOf(currentFile).catch(() => undefined);
+      if (digest) this.#meanings.set(value, digest);
+    }
+  }
+
+  // ---- as files keep it
+
+  write(table: BatchTable): StoredLedger | undefined {
+    const own = this.#seriesOf(table);
+    const others = this.#all.filter(one => one !== own && one.pieces.length > 0).slice(0, MOST_FORMER_SERIES);
+    if (!others.length && !own.pieces.length) return undefined;
+    const series = [{ list: this.#rowsOf(table), pieces: own.pieces }, ...others];
+    const rows = series.flatMap(({ list, pieces }) => [...list, ...pieces.map(({ made }) => made)]);
+    const ids = new Set(rows.flatMap(row => Object.entries(row).flat()));
+    return {
+      series: series.map(one => ({ ...one })),
+      meanings: Object.fromEntries([...this.#meanings].filter(([id]) => ids.has(id))),
+    };
+  }
+
+  read({ series: [own = { list: [], pieces: [] }, ...others], meanings }: StoredLedger): void {
+    this.#meanings = new Map(Object.entries(meanings));
+    this.#series = new Map([...others.reverse().map((one, at) => [`${at}`, one] as const), ['', own]]);
+  }
+}

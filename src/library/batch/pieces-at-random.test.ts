@@ -1,0 +1,98 @@
+// @vitest-environment happy-dom
+import '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { omit } from 'lodash-es';
+import { expect, it, vi } from 'vitest';
+import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
+import type { ElementRecord } from '@/canvas/model/record';
+import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { addFeature } from '@/project/feature';
+import { fontManager } from '@/project/fonts';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
+import { BatchTemplateService, typeOfElement } from './batch-template-service';
+import type { BatchTemplateData } from './data/batch-template-data';
+import { useBatchTable } from './wizard/use-batch-table';
+
+const ATTR = { fitType: 'fit', align: 'center' };
+/** Of the letters that need no font. */
+const NAMES = ['LEO', 'OLE', 'HELLO', 'LOLO'];
+const TEMPLATE = [
+  rectangle('tag', { width: 80, height: 50 }),
+  rectangle('hole'),
+  rectangle('logo', { type: 'PATH', dPath: 'M10 10H30V20H10ZM40 10H50V20Z' }),
+  rectangle('name', { type: 'TEXT', text: 'HELLO', style: { fontSize: 12 } }),
+];
+
+/** As both canvases have it, but for what each copy has of its own. */
+function plain(records: readonly ElementRecord[]) {
+  const shown = records.map(record => omit(record, ['id', 'sourceId', 'zOrder', 'groupTag', 'refId']));
+  const round = (_: string, value: unknown) => (typeof value === 'number' ? Math.round(value * 1e6) / 1e6 : value);
+  return JSON.parse(JSON.stringify(shown, round)) as ElementRecord[];
+}
+
+/** As the wizard does it. */
+function openTable(data: BatchTemplateData) {
+  const { displays } = BatchTemplateService.readTemplate(data);
+  for (const element of data.varList.length ? [] : displays.filter(({ id }) => id !== 'hole')) {
+    const [id, type] = [element.id!, typeOfElement(element)];
+    data.addVar({ id, type, name: id, attr: ATTR, sourceData: BatchTemplateService.getSourceData(id, type) });
+  }
+  return useBatchTable(data);
+}
+
+/** What people do to a template between two series. */
+function change(canvas: QCanvas, random: Random): void {
+  const { id } = random.pick(TEMPLATE);
+  const leadLines = [{ id: 'line', ring: 0, at: random.next(), length: 2, isInside: false }];
+  canvas.selectSpecDisplays([id!]);
+  random.pick([
+    () => canvas.updateSelectedAttributes({ width: random.between(10, 90) }),
+    () => canvas.updateSelectedAttributes({ angle: random.below(360) }),
+    () => canvas.updateSelectedAttributes({ x: random.between(10, 90) }),
+    () => Object.assign(canvas.getElementById(id!)!, { customData: { leadLines } }),
+  ])();
+  canvas.clearSelected();
+}
+
+it('makes each piece as the template is now, with the name of its row', { timeout: limitOf(30_000) }, async () => {
+  vi.spyOn(fontManager(), 'preloadFontAndGlyphsForObjs').mockResolvedValue(undefined);
+  Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
+  const canvas = (await openEditor()).canvas!;
+  addFeature({ services: { batchTemplate: BatchTemplateService } });
+  await inRandomRounds({ rounds: 30 }, async random => {
+    canvas.removeElements('all');
+    canvas.importDisplayJSON(TEMPLATE, { createNewID: false });
+    const data = BatchTemplateService.batchTemplateData!;
+    let names = ['HELLO'];
+    for (let series = 0; series < 4; series++) {
+      const table = openTable(data);
+      for (const { varID, currentFile } of table.cells.value)
+        if (currentFile)
+          expect(await currentFile.text()).toBe(data.varList.find(({ id }) => id === varID)!.sourceData!.svg);
+      if (random.chance()) {
+        table.add();
+        names.push(names[0]);
+      }
+      if (random.chance()) {
+        const row = random.below(names.length);
+        names = names.with(row, random.pick(NAMES));
+        const cell = table.rows.value[row].cells.find(({ varID }) => varID === 'name')!;
+        if (cell.value !== names[row]) table.setText(cell, row, names[row]);
+      }
+      data.saveLastTableData();
+      for (let count = random.below(4); count > 0; count--) change(canvas, random);
+
+      const template = plain(canvas.exportCanvasJSON());
+      for (const { templateId, order } of BatchTemplateService.getCompleteRows())
+        await BatchTemplateService.withRow(templateId, async (own, ids) => {
+          const piece = plain(own.exportCanvasJSON().filter(({ id }) => ids.includes(id!)));
+          const isText = ({ type }: ElementRecord) => type === 'TEXT';
+          expect(piece.filter(record => !isText(record))).toEqual(template.filter(record => !isText(record)));
+          expect(piece.find(isText)).toMatchObject({ text: names[order], angle: template.find(isText)!.angle });
+        });
+    }
+    BatchTemplateService.delBatchTemplateData();
+  });
+});
