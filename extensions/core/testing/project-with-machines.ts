@@ -30,8 +30,8 @@ export async function settle(): Promise<void> {
 }
 
 /** A project whose forms, materials and machines work together as on its page, without anything that is drawn or sent. */
-export async function openProjectWithMachines() {
-  const editor = await openEditor();
+export async function openProjectWithMachines(...given: Parameters<typeof openEditor>) {
+  const editor = await openEditor(...given);
   host.answer = event => (event === 'GetMaterialListByDeviceId' ? JSON.stringify(builtInMaterials) : undefined);
   vi.stubGlobal('EXTENSION_VERSION', '1.0.0');
   ExtManager.exts.clear();

@@ -68,6 +68,8 @@ export class OperationStackMixin {
 
   /** Makes the canvas as it is the state that undo can't go behind. */
   updateInitLog(this: QCanvas): void {
+    // What comes from a file looks as it's processed already: nobody else tells that.
+    this.keepProcessingLooks(this.getMultiDisplayConfig('all'));
     this.recordOperationLog(this.getInteractiveElements(), { needRecord: false, replaceBase: true });
   }
 

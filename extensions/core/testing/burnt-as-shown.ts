@@ -1,0 +1,176 @@
+import { groupBy } from 'lodash-es';
+import type { SceneElement } from '@/canvas/contracts';
+import { getMatrixWithin } from '@/canvas/model/element-transform';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
+import { PROCESSING_TYPE } from '@/protocol/processing';
+import { drawPictures, pixelsOf } from '../../../tests/helpers/pixels';
+import { areTouching, comparePieces, distanceTo, type Cut, type Ring } from './compare-pieces';
+import type { Burn } from './read-burns';
+import { differ, Measure, type Spread } from './spread';
+
+const PITCH = 0.1;
+const CUT_COLOR = 0xfe0002;
+
+const ringsOf = (canvas: QCanvas, element: SceneElement): Ring[] => {
+  const path = element.toPathData().clone().transform(getMatrixWithin(element, canvas.viewport));
+  return [...path.iterateContoursAsPathData()].flatMap(contour => {
+    const flat = contour.getPoints();
+    const ring: [number, number][] = Array.from({ length: flat.length / 2 }, (_, at) => [
+      flat[2 * at],
+      flat[2 * at + 1],
+    ]);
+    if (contour.commands.at(-1)?.type === 'Z') ring.push(ring[0]);
+    return ring.length > 1 ? [ring] : [];
+  });
+};
+
+/** What lies within outlines, line by line. */
+function measureArea(rings: readonly Ring[], isEvenOdd: boolean): Spread {
+  const measure = new Measure();
+  const ys = rings.flat().map(([, y]) => y);
+  for (let y = Math.min(...ys) + PITCH / 2; y < Math.max(...ys); y += PITCH) {
+    const crossings = rings.flatMap(ring =>
+      ring.flatMap(([x0, y0], at) => {
+        const [x1, y1] = ring[(at + 1) % ring.length];
+        return y0 > y === y1 > y ? [] : [{ x: x0 + ((y - y0) / (y1 - y0)) * (x1 - x0), turn: y1 > y0 ? 1 : -1 }];
+      }),
+    );
+    crossings.sort((one, other) => one.x - other.x);
+    let winding = 0;
+    crossings.forEach(({ x, turn }, at) => {
+      winding += turn;
+      if (isEvenOdd ? at % 2 === 0 : winding) measure.add([x, y], [crossings[at + 1]?.x ?? x, y], PITCH);
+    });
+  }
+  return measure.spread;
+}
+
+/** The dark pixels of a picture, as the canvas shows it. */
+function measurePicture(canvas: QCanvas, element: SceneElement): Spread {
+  const { x, y, width, height } = canvas.getRealBoundsOf(element);
+  const others = canvas.getInteractiveElements().filter(one => one !== element && one.visible);
+  for (const one of others) one.visible = false;
+  const region = { x, y, width, height };
+  const { data, ...size } = pixelsOf(drawPictures(canvas.viewport, { region, resolution: 1 / PITCH }));
+  for (const one of others) one.visible = true;
+  const measure = new Measure();
+  const [across, down] = [width / size.width, height / size.height];
+  for (let pixel = 0; pixel < size.width * size.height; pixel++) {
+    if (!data[pixel * 4 + 3] || data[pixel * 4] > 127) continue;
+    const left = x + (pixel % size.width) * across;
+    const middle = y + (Math.floor(pixel / size.width) + 0.5) * down;
+    measure.add([left, middle], [left + across, middle], down);
+  }
+  return measure.spread;
+}
+
+function measureLines(rings: readonly Ring[]): Spread {
+  const measure = new Measure();
+  for (const ring of rings) ring.slice(1).forEach((point, at) => measure.add(ring[at], point));
+  return measure.spread;
+}
+
+/**
+ * Holds what is seen on a canvas beside what a machine makes of it, and says in words what is different. Areas and lines
+ * have their size and place, each is made once, parts and holes measure what is drawn, and cutting comes last.
+ */
+export function compareBurns(
+  canvas: QCanvas,
+  records: Record<string, ElementParameters>,
+  burns: readonly Burn[],
+  canMake: (type: string) => boolean,
+): string[] {
+  const faults: string[] = [];
+  const looks = new Map(canvas.getMultiDisplayConfig('all').map(({ id, config }) => [id, config]));
+  const { worldWidth, worldHeight } = canvas.viewport;
+  const burnsOf = groupBy(burns, ({ id }) => id);
+  const turns = new Map(burns.map((burn, at) => [burn, at]));
+  const cuts: Cut[] = [];
+  /** Also of a plate that is there already, and isn't to be cut. */
+  const outlines: Ring[] = [];
+  const isMadeCut = ({ id, visible }: SceneElement) =>
+    visible && records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING && !records[id].processIgnore;
+  const madeCuts = new Map(
+    canvas.getInteractiveElements().flatMap(one => (isMadeCut(one) ? [[one, ringsOf(canvas, one)]] : [])),
+  );
+  const hasNeighbour = (ring: Ring) => [...madeCuts.values()].some(rings => rings.some(one => areTouching(one, ring)));
+
+  for (const element of canvas.getInteractiveElements()) {
+    const { id, type } = element;
+    const own = burnsOf[id] ?? [];
+    delete burnsOf[id];
+    const record = records[id];
+    // Those that were made on the way have random ids.
+    const name = id.length > 10 ? `a ${type.toLowerCase()}` : id;
+    const { x, y, width, height } = canvas.getRealBoundsOf(element);
+    const isBeside = x < -0.01 || y < -0.01 || x + width > worldWidth + 0.01 || y + height > worldHeight + 0.01;
+    const isCut = record?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
+    if (!element.visible || record?.processIgnore || isBeside) {
+      if (own.length) faults.push(`${name} is made, though it isn’t to`);
+      if (element.visible && isCut) outlines.push(...ringsOf(canvas, element));
+      continue;
+    }
+    if (!record) {
+      faults.push(`${name} has no settings`);
+      continue;
+    }
+    if (!canMake(record.processingType)) continue;
+    const look = looks.get(id)!;
+    if (type !== 'BITMAP' && (Number(look.lineColor) === CUT_COLOR) !== isCut) faults.push(`${name} looks otherwise`);
+    const isArea = type === 'BITMAP' || look.isFill;
+    const measure = new Measure();
+    for (const { from, to, isHolding } of own) if (!isHolding) measure.add(from, to, isArea ? PITCH : 1);
+    const found = measure.spread;
+    const say = (fault: string) => fault && faults.push(`${name}: ${fault}`);
+
+    if (type === 'BITMAP') {
+      const wanted = measurePicture(canvas, element);
+      // Turned pixels have other borders.
+      if (wanted.amount > 1) say(differ(found, wanted, 0.15, 0.4 + 1.5 * Math.abs(element.scale.x)));
+      continue;
+    }
+    const rings = madeCuts.get(element) ?? ringsOf(canvas, element);
+    if (isArea) {
+      const isEvenOdd = (element as { fillRule?: string }).fillRule === 'evenodd';
+      say(differ(found, measureArea(rings, isEvenOdd), 0.05, 0.3));
+      continue;
+    }
+    const values = valuesInForce(record);
+    const kerf = (isCut && values.enableKerf && values.kerfDistance) || 0;
+    const leads = (element.customData?.leadLines as unknown[] | undefined)?.length ?? 0;
+    const isShared = values.common_edge && rings.some(hasNeighbour);
+    const isLoose = Boolean(isShared || values.enableBreakPoint || leads);
+    if (isCut) outlines.push(...rings);
+    const wanted = measureLines(rings);
+    if (!isLoose) say(differ(found, wanted, 0.02 + (8 * kerf * rings.length) / wanted.amount, 0.15 + kerf));
+    if (!isCut || !own.length) continue;
+    const ownCuts = rings.map(ring => ({
+      id,
+      name,
+      ring,
+      kerf,
+      isLoose,
+      first: Infinity,
+      last: -1,
+      way: new Measure(),
+    }));
+    cuts.push(...ownCuts);
+    for (const burn of own) {
+      const middle = [(burn.from[0] + burn.to[0]) / 2, (burn.from[1] + burn.to[1]) / 2] as const;
+      const distances = ownCuts.map(({ ring }) => distanceTo(middle, ring));
+      const least = Math.min(...distances);
+      const nearest = ownCuts[distances.indexOf(least)];
+      if (least > kerf / 2 + 0.1 + (leads && 1)) faults.push(`${name} is cut beside its outline`);
+      if (!burn.isHolding) nearest.way.add(burn.from, burn.to);
+      nearest.first = Math.min(nearest.first, turns.get(burn)!);
+      nearest.last = Math.max(nearest.last, turns.get(burn)!);
+    }
+  }
+  faults.push(...comparePieces(cuts, outlines, burns, [worldWidth, worldHeight]));
+  for (const id of Object.keys(burnsOf)) faults.push(`${id} is made, and isn’t there`);
+  const isCutting = ({ id }: Burn) => records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
+  const firstCut = burns.findIndex(isCutting);
+  if (firstCut >= 0 && !burns.slice(firstCut).every(isCutting)) faults.push('something is engraved after a cut');
+  return [...new Set(faults)];
+}

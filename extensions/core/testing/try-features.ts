@@ -1,0 +1,135 @@
+import { vi } from 'vitest';
+import { useOperationStore } from '@/project/history/operation-store';
+import { valuesInForce } from '@/protocol/element-parameters';
+import { compareBurns } from './burnt-as-shown';
+import { FEATURES, type Feature } from './features';
+import { compareTotals, readBurns, totalsOf } from './read-burns';
+import { NotOffered, SomeoneAtWork, type Start } from './someone-at-work';
+
+/** Milliseconds, after which nobody waits any more. */
+const PATIENCE = 20_000;
+
+/** Everything that a user sees, and what the machine makes of it. */
+interface State {
+  look: string;
+  step: number;
+  gcode: string;
+  totals: ReturnType<typeof totalsOf>;
+  manners: Record<string, string>;
+  faults: string[];
+}
+
+/** Machines have widths of the cut of their own, and not all of them fill areas. */
+const withoutMachine = (manner: string) => manner.replace(/,"kerf":[^,}]+/, '').replace(/\w+ENGRAVING/, 'ENGRAVING');
+
+/** Tries what the page offers in any order, and asks each time whether all of it still fits together. */
+export class Trial {
+  private someone!: SomeoneAtWork;
+  readonly faults: string[] = [];
+
+  constructor(
+    private readonly start: Start,
+    /** Found by others already. */
+    private readonly isKnown: (fault: string, names: string) => boolean,
+  ) {}
+
+  /** After some features, each of the others alone. */
+  async run(before: readonly string[], others: readonly string[]): Promise<void> {
+    let first = await this.begin(before);
+    for (const name of first ? others : []) {
+      const told = this.faults.length;
+      const isDone = await this.press(name);
+      if (isDone) await this.look([...before, name], first!, FEATURES[name]);
+      await this.undoTo(first!.step);
+      const isBack = this.someone.look() === first!.look && useOperationStore().stackPointer === first!.step;
+      if (isBack) continue;
+      // Steps go with the machine that they were made for.
+      if (isDone && FEATURES[name].hasHistory !== false && told === this.faults.length)
+        this.tell([...before, name], ['undo doesn’t lead back']);
+      first = (await this.begin(before))!;
+    }
+    this.someone.project.close();
+  }
+
+  private async begin(names: readonly string[]): Promise<State | undefined> {
+    this.someone?.project.close();
+    this.someone = await new SomeoneAtWork(this.start).begin();
+    const untouched = this.someone.look();
+    for (const name of names) if (!(await this.press(name))) return undefined;
+    const state = await this.read();
+    this.tell(names, state.faults);
+    if (names.every(name => FEATURES[name].hasHistory !== false)) {
+      await this.undoTo(0);
+      if (this.someone.look() !== untouched) this.tell(names, ['undo doesn’t lead back']);
+      while (useOperationStore().stackPointer < state.step) await useOperationStore().redo();
+      await this.someone.rest();
+    }
+    return { ...state, look: this.someone.look() };
+  }
+
+  /** False where it isn't offered. */
+  private async press(name: string): Promise<boolean> {
+    vi.advanceTimersByTime(1000);
+    const late = new Promise<never>((_, refuse) => setTimeout(() => refuse(new Error(`${name} hangs`)), PATIENCE));
+    late.catch(() => {});
+    try {
+      await Promise.race([FEATURES[name].press(this.someone), late]);
+      return true;
+    } catch (error) {
+      if (error instanceof NotOffered) return false;
+      throw error;
+    } finally {
+      await this.someone.rest();
+    }
+  }
+
+  private async undoTo(step: number): Promise<void> {
+    const history = useOperationStore();
+    while (history.stackPointer > step) await history.undo();
+    await this.someone.rest();
+  }
+
+  private async read(): Promise<State> {
+    const { canvas, project } = this.someone;
+    const records = project.source.getProcessingData() as Parameters<typeof compareBurns>[1];
+    const offered = new Set(project.connector.ext!.processingTypes.map(({ value }) => value));
+    const { gcode, refusal } = await project.make();
+    const mayRefuse = this.someone.isBeside() || !this.someone.hasWork(type => offered.has(type));
+    const burns = readBurns(gcode);
+    const manners = Object.entries(records).flatMap(([id, record]) => {
+      const { processingType, processIgnore } = record;
+      const { bitmapMode, enableBreakPoint, common_edge, enableKerf, kerfDistance } = valuesInForce(record);
+      const own = { bitmapMode, enableBreakPoint, common_edge, kerf: enableKerf && kerfDistance };
+      return offered.has(processingType) ? [[id, JSON.stringify({ processingType, processIgnore, ...own })]] : [];
+    });
+    return {
+      look: this.someone.look(),
+      step: useOperationStore().stackPointer,
+      gcode,
+      totals: totalsOf(burns),
+      manners: Object.fromEntries(manners) as Record<string, string>,
+      faults: refusal
+        ? [refusal].filter(() => !mayRefuse)
+        : compareBurns(canvas, records, burns, type => offered.has(type)),
+    };
+  }
+
+  private async look(names: string[], before: State, { makes, isChoice, isOtherMachine }: Feature): Promise<void> {
+    const now = await this.read();
+    const faults = now.faults.filter(fault => !before.faults.includes(fault));
+    if ((await this.someone.project.make()).gcode !== now.gcode) faults.push('the same project is made in two ways');
+    const isWhole = now.gcode && before.gcode && !this.someone.isBeside();
+    if (makes && isWhole && !now.faults.length && !before.faults.length)
+      faults.push(...compareTotals(now.totals, before.totals, makes));
+    const keptOf = (manner: string) => (isOtherMachine ? withoutMachine(manner) : manner);
+    for (const [id, manner] of isChoice ? [] : Object.entries(before.manners))
+      if (now.manners[id] && keptOf(now.manners[id]) !== keptOf(manner))
+        faults.push(`made as ${now.manners[id]}, not as ${manner}`);
+    this.tell(names, faults);
+  }
+
+  private tell(names: readonly string[], faults: readonly string[]): void {
+    const title = names.join(', ');
+    for (const fault of faults) if (!this.isKnown(fault, title)) this.faults.push(`${title}: ${fault}`);
+  }
+}
