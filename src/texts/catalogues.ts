@@ -16,7 +16,7 @@ export async function loadCatalogue(kind: Kind, language: string): Promise<TextT
   const load = Object.hasOwn(files, path) ? files[path] : undefined;
   const name = kind === 'base' ? '' : 'l10n ';
   if (!load) {
-    // Four languages leave the base texts to English.
+    // Four languages have no base catalogue: their own texts hold what it would say.
     if (builtInLanguages.has(language)) return {};
     logger.warn(`${name ? `${name}language` : 'Language'} file not found for ${language}`);
     return {};

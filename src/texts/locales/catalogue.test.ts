@@ -1,31 +1,24 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { DEFAULT_LANGUAGE, LANGUAGES } from '@/protocol/languages';
 import { MAX_TAB_LENGTH } from '@/protocol/view-events';
+import { findNamedTexts, listTexts, readSource } from '../testing/named-texts';
 import { findText, mergeTexts, type TextTree } from '../text-tree';
-import gaps from './gaps.json';
+import { meant, missing, sameEverywhere } from './shown-in-english.json';
 
-const listTexts = (tree: TextTree, prefix = ''): [key: string, text: string][] =>
-  Object.entries(tree).flatMap(([name, item]) =>
-    typeof item === 'string' ? [[prefix + name, item] as [string, string]] : listTexts(item, `${prefix}${name}.`),
-  );
 const PACKAGES = join(__dirname, '../../../extensions/core/lang');
 /** Packages name these two after the language alone. */
 const SHORT_NAMES: Record<string, string> = { 'en-US': 'en', 'zh-CN': 'zh' };
 
-const readFile = (path: string, prefix?: string) =>
-  new Map(listTexts(JSON.parse(readFileSync(path, 'utf8')) as TextTree, prefix));
-/** What pages and machine packages say, by file. */
-const read = (language: string): Record<string, Map<string, string>> => ({
-  ...Object.fromEntries(
-    readdirSync(join(__dirname, language))
-      .filter(file => file.endsWith('.json'))
-      .map(file => [file.slice(0, -5), readFile(join(__dirname, language, file))]),
-  ),
-  packages: readFile(join(PACKAGES, `${SHORT_NAMES[language] ?? language}.json`), 'ext.'),
+const readTree = (path: string) => (existsSync(path) ? (JSON.parse(readFileSync(path, 'utf8')) as TextTree) : {});
+/** What pages and machine packages show in a language, before English fills its gaps. */
+const readTexts = (language: string): TextTree => ({
+  ...mergeTexts(...['own', 'base', 'main'].map(kind => readTree(join(__dirname, language, `${kind}.json`)))),
+  ext: readTree(join(PACKAGES, `${SHORT_NAMES[language] ?? language}.json`)),
 });
-const english = read(DEFAULT_LANGUAGE);
+const english = readTexts(DEFAULT_LANGUAGE);
+const named = findNamedTexts(english);
 
 const placeholders = (text: string) => (text.match(/\{[\w-]+\}/g) ?? []).sort().join(' ');
 /** Texts that say the same with other values: whoever shows them passes both. */
@@ -45,53 +38,67 @@ const present = readdirSync(__dirname, { withFileTypes: true }).flatMap(entry =>
   entry.isDirectory() ? entry.name : [],
 );
 
-it.each(present)('%s says all that English says', language => {
+/** Languages that share letters share words, too; whole phrases they don't. */
+const isEnglish = (text: string, language: string) =>
+  (language in SCRIPTS ? /[a-z]{2}/i : /[a-z]{2,}[^a-z\d(-]+[a-z]{2,}/i).test(text.replace(/\{[\w-]+\}/g, '')) &&
+  !sameEverywhere.includes(text);
+
+it.each(present)('%s says whatever a page shows', language => {
   expect(LANGUAGES).toHaveProperty(language);
-  const kinds = read(language);
-  const left = new Set((gaps as Record<string, string[]>)[language]);
-  const help = `Write these texts in ${language}, or list their keys in gaps.json beside this test: then English shows.`;
-  const wrong: string[] = [];
-  for (const [kind, texts] of Object.entries(kinds)) {
-    for (const key of english[kind].keys())
-      if (!texts.has(key) && !left.has(key)) wrong.push(`${language} ${key}: missing`);
-    for (const [key, text] of texts) {
-      const original = english[kind].get(key);
-      if (original === undefined && kind === 'packages') wrong.push(`${language} ${key}: unknown`);
-      if (!text.trim()) wrong.push(`${language} ${key}: empty`);
-      if (/[{}]/.test(text.replace(/\{[\w-]+\}/g, ''))) wrong.push(`${language} ${key}: braces`);
-      if (original && placeholders(original) !== placeholders(text) && !OTHER_VALUES.has(`${language} ${key}`))
-        wrong.push(`${language} ${key}: other placeholders than English`);
-    }
-  }
-  expect(wrong, help).toEqual([]);
-  const all = Object.values(kinds).flatMap(texts => [...texts.values()]);
+  if (language === DEFAULT_LANGUAGE) return;
+  const texts = new Map(listTexts(readTexts(language)));
+  const shownInEnglish = listTexts(english).filter(
+    ([key, text]) =>
+      (named.has(key) || key.startsWith('ext.')) &&
+      (!texts.has(key) || (texts.get(key) === text && isEnglish(text, language))),
+  );
+  const allowed = [meant, missing].flatMap(keys => (keys as Record<string, string[]>)[language] ?? []);
+  const keys = new Set(shownInEnglish.map(([key]) => key));
+  expect(
+    shownInEnglish
+      .filter(([key]) => !allowed.includes(key))
+      .map(([key, text]) => `${key} ${JSON.stringify(text)} in ${named.get(key) ?? 'a machine package'}`),
+    `Write these texts in ${language}. What is to stay English is listed in shown-in-english.json.`,
+  ).toEqual([]);
+  expect(
+    allowed.filter(key => !keys.has(key)),
+    'These are written, or nobody shows them: take them out of shown-in-english.json.',
+  ).toEqual([]);
+});
+
+it.each(present)('%s is written soundly', language => {
+  const original = new Map(listTexts(english));
+  const texts = listTexts(readTexts(language));
+  const wrong = texts.flatMap(([key, text]) => [
+    ...(key.startsWith('ext.') && !original.has(key) ? [`${key}: unknown`] : []),
+    ...(text.trim() ? [] : [`${key}: empty`]),
+    ...(/[{}]/.test(text.replace(/\{[\w-]+\}/g, '')) ? [`${key}: braces`] : []),
+    ...(placeholders(original.get(key) ?? text) === placeholders(text) || OTHER_VALUES.has(`${language} ${key}`)
+      ? []
+      : [`${key}: other placeholders than English`]),
+  ]);
+  expect(wrong).toEqual([]);
   const script = SCRIPTS[language] ?? /\p{Script=Latin}/u;
-  expect(all.filter(text => script.test(text)).length / all.length).toBeGreaterThan(0.85);
+  expect(texts.filter(([, text]) => script.test(text)).length / texts.length).toBeGreaterThan(0.85);
 });
 
 it.each(present)('%s names the limits that hold', language => {
-  expect(read(language).main.get('common.dialog.create_prompt_content')).toMatch(
+  expect(findText(readTexts(language), 'common.dialog.create_prompt_content')).toMatch(
     new RegExp(`(?<!\\d)${MAX_TAB_LENGTH}(?!\\d)`),
   );
 });
 
 it('has a group for every key that the source puts together', () => {
-  const texts = mergeTexts(
-    ...['own', 'base', 'main'].map(
-      kind => JSON.parse(readFileSync(join(__dirname, DEFAULT_LANGUAGE, `${kind}.json`), 'utf8')) as TextTree,
-    ),
-  );
+  const { ext, ...texts } = english;
   const sections = Object.keys(texts).join('|');
-  const source = join(__dirname, '../..');
   // A machine's state has names of the same form.
   const whole = new RegExp(`(?<!updateReactiveData\\()'((?:${sections})\\.[\\w.-]+)'`, 'g');
   const attribute = new RegExp(`\\s(?!v-)[a-z][\\w-]*="((?:${sections})\\.[\\w.-]+)"`, 'g');
   const built = new RegExp(`\`((?:${sections})(?:\\.[\\w-]+)*)\\.\\$\\{`, 'g');
-  const missing = readdirSync(source, { recursive: true, encoding: 'utf8' })
+  const unknown = readSource('src')
     // The canvas shows no texts; its names of functions look like keys.
-    .filter(file => /(?<!\.test)\.(ts|vue)$/.test(file) && !file.startsWith('canvas') && !file.includes('testing/'))
-    .flatMap(file => {
-      const code = readFileSync(join(source, file), 'utf8');
+    .filter(({ file }) => !file.startsWith('src/canvas/'))
+    .flatMap(({ file, code }) => {
       const lacks = (kind: string) => (match: RegExpMatchArray) => typeof findText(texts, match[1]) !== kind;
       return [
         ...[...code.matchAll(whole)].filter(lacks('string')),
@@ -99,5 +106,5 @@ it('has a group for every key that the source puts together', () => {
         ...[...code.matchAll(built)].filter(lacks('object')),
       ].map(([, key]) => `${file}: ${key}`);
     });
-  expect(missing).toEqual([]);
+  expect(unknown).toEqual([]);
 });
