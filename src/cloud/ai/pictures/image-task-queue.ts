@@ -1,19 +1,15 @@
 import { shallowReactive } from 'vue';
 import { commitTask, findLostTask, takeTask, type CommittedTask } from '@/cloud/ai-task-service';
-import { createPromiseHandler, delay } from '@/platform/async';
+import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
-import {
-  cancelImageEnhance,
-  getImageEnhanceProcessingStatus,
-  imageEnhance,
-  type ImageTask as TaskState,
-} from '@/platform/services/image-tasks';
+import { cancelImageEnhance, imageEnhance, type ImageTask as TaskState } from '@/platform/services/image-tasks';
 import { useNetwork } from '@/platform/use-network';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
 import { useImagoraPanelStore } from '../panel-store';
+import { DONE, FAILED, FollowedTask } from './followed-task';
 import { forgetTask, keepTask, findKeptTasks } from './kept-tasks';
 import { whyNotDownloaded } from './result-picture';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
@@ -73,7 +69,6 @@ interface TaskKind {
 const INTERVAL = 2000;
 /** Seconds: of a task whose beginning lies ahead, since the clock was set back. */
 const LONGEST_AGE = 24 * 3600;
-const [DONE, FAILED] = [3, 4];
 /** Lost answers in a row that end a task. It is paid, so one alone doesn't, nor does a computer without a network. */
 const MOST_LOST_ANSWERS = 10;
 
@@ -92,15 +87,8 @@ export function simulateProgress(random = Math.random): () => number {
 export class ImageTaskQueue {
   /** Committed tasks that run, oldest first. */
   readonly queue = shallowReactive<ImageTask[]>([]);
-  /** Keys of all tasks that this page has begun or gone on with. */
-  readonly #followed = new Set<string>();
-  readonly #settle = new Map<ImageTask, ReturnType<typeof createPromiseHandler<TaskOutcome>>>();
-  /** What is being committed, with its owners. */
-  readonly #beginning = new Map<Promise<ImageTask>, string>();
-  /** Tasks that the service was told to stop, and whether it has confirmed that. */
-  readonly #calledOff = new WeakMap<ImageTask, boolean>();
-  /** Paid tasks whose pictures couldn't be had so far, with those that they were to replace. */
-  readonly #waiting = new Map<ImageTask, string>();
+  /** All that this page has begun or gone on with, by key. */
+  readonly #tasks = new Map<string, FollowedTask>();
 
   constructor(
     private readonly kind: TaskKind,
@@ -114,9 +102,9 @@ export class ImageTaskQueue {
     account: Account = projectSource().account,
     origin = originOf(task.originDisplayId),
   ): Promise<TaskOutcome> {
-    const owners = [...this.queue.map(({ uid }) => uid), ...this.#beginning.values()];
-    if (owners.filter(uid => uid === account.uid).length >= this.maxTasks) throw this.#tooMany();
-    const record = shallowReactive<ImageTask>({
+    const underWay = [...this.#tasks.values()].filter(({ beginning, isRunning }) => beginning || isRunning);
+    if (underWay.filter(({ record }) => record.uid === account.uid).length >= this.maxTasks) throw this.#tooMany();
+    const record: ImageTask = {
       key: crypto.randomUUID(),
       taskId: '',
       uid: account.uid,
@@ -125,7 +113,7 @@ export class ImageTaskQueue {
       ...task,
       sourceCanvasId: origin.canvasId,
       replaced: origin.picture,
-    });
+    };
     const body = this.kind.describe(task);
     return this.#follow(record, () =>
       commitTask(body, account, () => imageEnhance(body, account.token), this.interval),
@@ -143,7 +131,7 @@ export class ImageTaskQueue {
       await bring();
     } catch (error) {
       const reason = whyNotDownloaded(error);
-      if (reason === 'out of reach') this.#waiting.set(task, pictureOf(task.originDisplayId));
+      if (reason === 'out of reach') this.#tasks.get(task.key)!.missedBy = pictureOf(task.originDisplayId);
       else if (reason === 'gone') forgetTask(task);
       throw error;
     }
@@ -152,21 +140,20 @@ export class ImageTaskQueue {
   /** What is paid already for a picture that hasn't changed since, but couldn't be had. */
   findWaiting(originDisplayId: string, aiFilterName?: string): ImageTask | undefined {
     const { uid } = projectSource().account;
-    const isWanted = (task: ImageTask) =>
-      task.uid === uid && task.originDisplayId === originDisplayId && task.aiFilterName === aiFilterName;
+    const isWanted = ({ record }: FollowedTask) =>
+      record.uid === uid && record.originDisplayId === originDisplayId && record.aiFilterName === aiFilterName;
     const picture = pictureOf(originDisplayId);
-    return [...this.#waiting].find(([task, replaced]) => isWanted(task) && replaced === picture)?.[0];
+    return [...this.#tasks.values()].find(task => isWanted(task) && task.missedBy === picture)?.record;
   }
 
   fetchAgain(task: ImageTask): Promise<TaskOutcome> {
-    this.#waiting.delete(task);
     return this.#follow(task, async () => ({ task_id: task.taskId }));
   }
 
   /** Goes on with what somebody had begun before this page, and gives each task with its outcome. */
   async goOn(uid: string): Promise<{ task: ImageTask; outcome: Promise<TaskOutcome> }[]> {
     const kept = await findKeptTasks(this.kind.scene, uid);
-    const tasks = kept.filter(({ key }) => !this.#followed.has(key));
+    const tasks = kept.filter(({ key }) => !this.#tasks.has(key));
     for (const { taskId } of tasks) takeTask(taskId);
     return tasks.map(task => ({ task, outcome: this.#follow(task, () => this.#findAgain(task)) }));
   }
@@ -183,16 +170,17 @@ export class ImageTaskQueue {
     return found;
   }
 
-  async #follow(task: ImageTask, commit: () => Promise<CommittedTask>): Promise<TaskOutcome> {
-    const beginning = this.#begin(shallowReactive(task), commit);
-    this.#beginning.set(beginning, task.uid);
-    const record = await beginning.finally(() => this.#beginning.delete(beginning));
-    return this.#settle.get(record)!.promise;
+  async #follow(record: ImageTask, commit: () => Promise<CommittedTask>): Promise<TaskOutcome> {
+    const task = new FollowedTask(record);
+    this.#tasks.set(record.key, task);
+    task.beginning = this.#begin(task, commit).finally(() => (task.beginning = undefined));
+    await task.beginning;
+    return task.outcome.promise;
   }
 
-  /** Commits the task and follows it from then on. */
-  async #begin(record: ImageTask, commit: () => Promise<CommittedTask>): Promise<ImageTask> {
-    this.#followed.add(record.key);
+  /** Commits the task and watches it from then on. */
+  async #begin(task: FollowedTask, commit: () => Promise<CommittedTask>): Promise<void> {
+    const { record } = task;
     keepTask(this.kind.scene, record);
     try {
       record.taskId = (await commit()).task_id;
@@ -203,112 +191,105 @@ export class ImageTaskQueue {
     }
     keepTask(this.kind.scene, record);
     record.status = 'prepare';
+    task.isRunning = true;
     this.queue.push(record);
     refreshCredits();
-    this.#settle.set(record, createPromiseHandler<TaskOutcome>());
-    void this.pollEnhanceProcessingStatus(record);
-    return record;
+    void this.#watch(task);
   }
 
   #tooMany(): TaskFailure {
     return new TaskFailure('editor.v1_0.enhance_maxnum_images', { maxnum: String(this.maxTasks) });
   }
 
-  async pollEnhanceProcessingStatus(task: ImageTask): Promise<void> {
+  async #watch(task: FollowedTask): Promise<void> {
+    const { record } = task;
     const progress = simulateProgress();
     const { isOnline } = useNetwork();
     let lost = 0;
     let isKnown = true;
     for (;;) {
       await delay(this.interval);
-      if (!this.queue.includes(task)) return;
-      if (!tokenOf(task)) continue;
+      if (!task.isRunning) return;
+      if (!task.token) continue;
       try {
-        const state = await askAfter(task);
-        if (this.#isCanceled(task, state)) return this.#endCanceled(task);
+        const state = await task.ask();
+        if (task.isCanceled(state)) return this.#endCanceled(task);
         isKnown = state !== undefined;
         if (!state) throw new Error('The service doesn’t know the task.');
         lost = 0;
-        if (this.queue.includes(task)) this.#take(task, state, progress);
+        if (task.isRunning) this.#take(task, state, progress);
       } catch (error) {
         logger.warn('=> AI task: state', error);
-        if (!this.queue.includes(task)) return;
-        if (!isOnline.value || !tokenOf(task) || ++lost < MOST_LOST_ANSWERS) continue;
+        if (!task.isRunning) return;
+        if (!isOnline.value || !task.token || ++lost < MOST_LOST_ANSWERS) continue;
         // A service that was away for long still makes what is paid: the next press asks after it.
-        if (isKnown) this.#waiting.set(task, task.replaced ?? pictureOf(task.originDisplayId));
-        else forgetTask(task);
+        if (isKnown) task.missedBy = record.replaced ?? pictureOf(record.originDisplayId);
+        else forgetTask(record);
         this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
       }
     }
   }
 
-  #take(task: ImageTask, { status, estimated_duration: waitTime, result }: TaskState, progress: () => number): void {
-    if (status === 1) Object.assign(task, { status: 'queued', waitTime });
-    else if (status === 2) Object.assign(task, { status: 'processing', progress: progress() });
+  #take(task: FollowedTask, { status, estimated_duration: waitTime, result }: TaskState, progress: () => number): void {
+    const { record } = task;
+    if (status === 1) Object.assign(record, { status: 'queued', waitTime });
+    else if (status === 2) Object.assign(record, { status: 'processing', progress: progress() });
     else if (status === DONE || status === FAILED) {
-      const { originDisplayId, sourceCanvasId } = task;
+      const { originDisplayId, sourceCanvasId } = record;
       const imageUrl = status === DONE ? result?.[0]?.image_url : undefined;
       if (!imageUrl) {
-        forgetTask(task);
+        forgetTask(record);
         this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
         return;
       }
-      task.progress = 100;
-      this.#end(task, 'finished', { imageUrl, originDisplayId, sourceCanvasId, task });
+      record.progress = 100;
+      this.#end(task, 'finished', { imageUrl, originDisplayId, sourceCanvasId, task: record });
     }
   }
 
-  #end(task: ImageTask, status: ImageTask['status'], outcome: TaskOutcome | TaskFailure): void {
-    const place = this.queue.indexOf(task);
-    if (place < 0) return;
-    task.status = status;
-    this.queue.splice(place, 1);
-    const handler = this.#settle.get(task);
-    this.#settle.delete(task);
-    if (outcome instanceof TaskFailure) handler?.reject(outcome);
-    else handler?.resolve(outcome);
+  #end(task: FollowedTask, status: ImageTask['status'], result: TaskOutcome | TaskFailure): void {
+    if (!task.isRunning) return;
+    const { record, outcome } = task;
+    task.isRunning = false;
+    record.status = status;
+    this.queue.splice(this.queue.indexOf(record), 1);
+    if (result instanceof TaskFailure) outcome.reject(result);
+    else outcome.resolve(result);
     // What failed or was called off has been given back.
     refreshCredits();
   }
 
   /** Rejects when the service goes on with the task: its picture comes all the same. */
   async cancelTask(taskId: string): Promise<void> {
-    const task = this.queue.find(one => one.taskId === taskId);
+    const record = this.queue.find(one => one.taskId === taskId);
+    const task = record && this.#tasks.get(record.key);
     if (!task) return;
-    this.#calledOff.set(task, false);
+    task.calledOff = 'asked';
     try {
-      await cancelImageEnhance({ task_id: taskId }, tokenOf(task));
-      this.#calledOff.set(task, true);
+      await cancelImageEnhance({ task_id: taskId }, task.token);
+      task.calledOff = 'confirmed';
     } catch (error) {
       logger.warn('=> AI task: cancel', error);
     }
-    const state = await askAfter(task).catch(() => 'unknown' as const);
-    if (state === 'unknown' && this.#calledOff.get(task)) {
+    const state = await task.ask().catch(() => 'unknown' as const);
+    if (state === 'unknown' && task.calledOff === 'confirmed') {
       // The next look tells, unless the page ends before.
-      forgetTask(task);
+      forgetTask(task.record);
       return;
     }
-    if (state === 'unknown' || !this.#isCanceled(task, state)) throw new TaskFailure(this.kind.cancelFailed);
+    if (state === 'unknown' || !task.isCanceled(state)) throw new TaskFailure(this.kind.cancelFailed);
     this.#endCanceled(task);
   }
 
-  /** Only the answer to a cancel may have been lost; and what had ended by then is paid, and brings its picture. */
-  #isCanceled(task: ImageTask, state: TaskState | undefined): boolean {
-    const isConfirmed = this.#calledOff.get(task);
-    if (isConfirmed === undefined) return false;
-    return !state || state.status === FAILED || (isConfirmed && state.status !== DONE);
-  }
-
-  #endCanceled(task: ImageTask): void {
-    forgetTask(task);
+  #endCanceled(task: FollowedTask): void {
+    forgetTask(task.record);
     this.#end(task, 'canceled', { message: this.kind.canceled });
   }
 
   /** Nobody is there any more to take the pictures: what they cost is given back. */
   async cancelAll(): Promise<void> {
-    const begun = await Promise.allSettled(this.#beginning.keys());
-    const late = begun.flatMap(one => (one.status === 'fulfilled' ? one.value : []));
-    await Promise.allSettled([...new Set([...this.queue, ...late])].map(({ taskId }) => this.cancelTask(taskId)));
+    await Promise.allSettled([...this.#tasks.values()].map(({ beginning }) => beginning));
+    await Promise.allSettled(this.queue.map(({ taskId }) => this.cancelTask(taskId)));
   }
 }
 
@@ -318,15 +299,6 @@ function pictureOf(id: string): string {
   const starts = [1, 2, 3].map(quarter => Math.floor((base64.length * quarter) / 4));
   return [base64.length, ...starts.map(start => base64.slice(start, start + 20) as string)].join();
 }
-
-/** Empty while somebody else is signed in, or nobody. */
-function tokenOf({ uid }: ImageTask): string {
-  const { account } = projectSource();
-  return account.uid === uid ? account.token : '';
-}
-
-const askAfter = async (task: ImageTask): Promise<TaskState | undefined> =>
-  (await getImageEnhanceProcessingStatus({ task_ids: [task.taskId] }, tokenOf(task)))[0];
 
 const refreshCredits = () =>
   void useImagoraPanelStore()

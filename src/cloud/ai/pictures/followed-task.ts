@@ -1,0 +1,43 @@
+import { shallowReactive } from 'vue';
+import { createPromiseHandler } from '@/platform/async';
+import { getImageEnhanceProcessingStatus, type ImageTask as TaskState } from '@/platform/services/image-tasks';
+import { projectSource } from '@/recovery/project-source';
+import type { ImageTask, TaskOutcome } from './image-task-queue';
+
+/** How the service names the ends of a task. */
+export const [DONE, FAILED] = [3, 4];
+
+/** A task from the press that begins it until its picture is in the drawing. */
+export class FollowedTask {
+  readonly record: ImageTask;
+  readonly outcome = createPromiseHandler<TaskOutcome>();
+  /** Until the service has taken it, or hasn't. */
+  beginning?: Promise<void>;
+  /** From then until it ends. */
+  isRunning = false;
+  /** The service was told to stop, and may have confirmed that. */
+  calledOff?: 'asked' | 'confirmed';
+  /** It is paid, but its picture couldn't be had so far: in short, the one that this was to replace. */
+  missedBy?: string;
+
+  constructor(record: ImageTask) {
+    this.record = shallowReactive(record);
+  }
+
+  /** Empty while somebody else is signed in, or nobody. */
+  get token(): string {
+    const { account } = projectSource();
+    return account.uid === this.record.uid ? account.token : '';
+  }
+
+  /** What the service says of it; nothing when it doesn't know it. */
+  async ask(): Promise<TaskState | undefined> {
+    return (await getImageEnhanceProcessingStatus({ task_ids: [this.record.taskId] }, this.token))[0];
+  }
+
+  /** Only the answer to a cancel may have been lost; and what had ended by then is paid, and brings its picture. */
+  isCanceled(state: TaskState | undefined): boolean {
+    if (!this.calledOff) return false;
+    return !state || state.status === FAILED || (this.calledOff === 'confirmed' && state.status !== DONE);
+  }
+}
