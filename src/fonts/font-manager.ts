@@ -4,12 +4,9 @@ import { splitTextToLines } from '@/canvas/model/text/characters';
 import { formsOfLine, strokesOfLine } from '@/canvas/model/text/letter-forms';
 import { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
 import { rangesHave } from './code-points';
-import { type CssFontStyle, cssFamilies, matchFace } from './css-font-match';
 import { assetUrl, type FontEnvironment, loadFontBuffer } from './font-environment';
 import { englishName, type FontFileFace } from './font-face';
 import { readFontFile } from './font-file';
-import { FontCollections, iterateFonts } from './font-collections';
-import { readFontList } from './font-list-reader';
 import {
   codePointsOf,
   compose,
@@ -19,17 +16,17 @@ import {
   scaleFontInfo,
   scaleGlyph,
 } from './glyph-data';
+import { fontKey, KnownFont } from './known-font';
+import { type FontName, ListedFonts } from './listed-fonts';
 import { ParsedFontCache } from './parsed-font-cache';
 import { PLATFORM_FALLBACKS } from './platform-fallbacks';
 import { getTextFontAttrs, textFontAttrsToFontData, toTextFontAttrs } from './text-font-attributes';
 import {
-  type FamilyEntry,
   type FontData,
   type FontInfo,
   FontSource,
   type GlyphData,
   type GlyphSet,
-  type GroupedFontList,
   type SubFontRecord,
   type TextFontAttrs,
 } from './types';
@@ -38,12 +35,6 @@ export interface TextGlyphsRequest extends TextFontAttrs {
   text: string;
   /** Millimetres; one em of the text layout when absent. */
   fontSize?: number;
-}
-
-interface FontName {
-  fontSource: string;
-  fontFamily: string;
-  fontSubfamily: string;
 }
 
 interface FoundGlyph {
@@ -63,10 +54,6 @@ const linesOf = ({ text, isUppercase }: Pick<TextGlyphsRequest, 'text' | 'isUppe
 const strokesOf = (request: Pick<TextGlyphsRequest, 'text' | 'isUppercase'>): string[] =>
   linesOf(request).flatMap(strokesOfLine);
 
-/** In place of a character that no font has. */
-const MISSING = '(.notdef)';
-const BROUGHT = '(brought along)';
-
 interface StoredText {
   type?: string;
   text?: string;
@@ -78,62 +65,30 @@ interface StoredText {
 const isGlyph = ({ dPath, advanceWidth, bbox }: Partial<GlyphData>): boolean =>
   Boolean(dPath) && [advanceWidth, bbox?.minX, bbox?.maxX, bbox?.minY, bbox?.maxY].every(Number.isFinite);
 
-const fontKey = ({ familyName, subfamilyName, source }: FontData): string => {
-  if (!familyName || !subfamilyName || !source) {
-    console.warn('familyName, subfamilyName或source不应该为空', familyName, subfamilyName, source);
-    return '';
-  }
-  return `[${familyName},${subfamilyName}],${source}`;
-};
-
 /**
  * Knows every font that the application may use, and answers the outline and the metrics of any character, from other
  * fonts where the wanted one lacks it. `preloadTextGlyphs` finds them, `getTextGlyphsSync` then answers at once.
  */
-export class FontManager {
-  fontList: GroupedFontList | undefined;
-  loaded = false;
+export class FontManager extends ListedFonts {
   currentFont: FontData | undefined;
-  fonts: FontCollections | undefined;
-
-  readonly fontFaceAdded = new Set<string>();
   readonly #parsed = new ParsedFontCache();
-  readonly #opening = new Map<string, Promise<FontFileFace | undefined>>();
-  readonly #charToGlyph = new Map<string, string>();
-  readonly #glyphCache = new Map<string, GlyphData>();
-  readonly #fontInfoCache = new Map<string, FontInfo>();
-  #listFetch: Promise<GroupedFontList> | undefined;
-  /** Listed fonts whose files couldn't be read. */
-  readonly #unreadable = new Set<string>();
+  readonly #known = new Map<string, KnownFont>();
 
-  constructor(protected readonly environment: FontEnvironment) {
+  constructor(environment: FontEnvironment) {
+    super(environment);
     for (const font of [DEFAULT_FONT, FALLBACK_FONT]) this.#parsed.setPersistent(fontKey(font));
+  }
+
+  #know(font: FontData): KnownFont {
+    const key = fontKey(font);
+    const known = this.#known.get(key) ?? new KnownFont();
+    this.#known.set(key, known);
+    return known;
   }
 
   /** So that the first text needn't wait. The large fallback font is opened by the first character that needs it. */
   async openDefaultFont(): Promise<void> {
     if (!(await this.resolveFont(DEFAULT_FONT))) console.error('The default font is missing.');
-  }
-
-  // ---- the list
-
-  getGroupedFontList(): Promise<GroupedFontList> {
-    return (this.#listFetch ??= this.#loadList());
-  }
-
-  async #loadList(isNew = false): Promise<GroupedFontList> {
-    let list = this.fontList ?? {};
-    try {
-      const fetched = await this.fetchFontList(isNew);
-      if (fetched && typeof fetched === 'object' && !Array.isArray(fetched)) list = fetched;
-    } catch (error) {
-      console.error('getFontList error', error);
-    }
-    this.fontList = list;
-    this.initFontFace();
-    this.initFontCollections();
-    this.loaded = true;
-    return list;
   }
 
   /**
@@ -153,51 +108,18 @@ export class FontManager {
     if (wanted.size === 0) return;
     await this.getGroupedFontList();
     const missed = [...wanted].filter(([, font]) => !this.getFont(font));
-    if (missed.length) await (this.#listFetch = this.#loadList(true));
-    for (const [key, font] of missed) if (this.getFont(font)) this.#forgetGlyphs(key);
-    for (const [key, font] of wanted) {
-      if (!this.getFont(font)) continue;
-      if (!(await this.resolveFont(textFontAttrsToFontData(font)))) this.#unreadable.add(key);
+    if (missed.length) await this.getNewFontList();
+    // Others stood for them while they weren't there.
+    for (const [key, font] of missed) if (this.getFont(font)) this.#known.delete(key);
+    for (const font of wanted.values()) {
+      const data = textFontAttrsToFontData(font);
+      if (this.getFont(font) && !(await this.resolveFont(data))) this.#know(data).isUnreadable = true;
     }
   }
 
-  /** Others stood for them while the font wasn't there. */
-  #forgetGlyphs(key: string): void {
-    this.#fontInfoCache.delete(key);
-    for (const known of this.#charToGlyph.keys()) if (known.endsWith(`|${key}`)) this.#charToGlyph.delete(known);
-  }
-
-  /** `isNew`: what was read before isn't enough. */
-  protected fetchFontList(_isNew = false): Promise<GroupedFontList> {
-    return readFontList(this.environment, (records, bytes) => {
-      for (const record of records) if (record.source === FontSource.BUILD_IN) this.#addFontFace(record, bytes);
-    });
-  }
-
-  initFontCollections(): void {
-    this.fonts = new FontCollections(this.fontList ?? {});
-  }
-
-  iterateFonts(sources?: FontSource[]): Iterable<SubFontRecord> {
-    return iterateFonts(this.fontList, sources);
-  }
-
-  getFamilyItem({ fontSource, fontFamily }: { fontSource: string; fontFamily: string }): FamilyEntry | undefined {
-    return this.fontList?.[fontSource as FontSource]?.fonts.get(fontFamily);
-  }
-
   getFont(attributes: FontName): SubFontRecord | undefined {
-    const { fontSource, fontFamily: familyName, fontSubfamily: subfamilyName } = attributes;
-    const font = { familyName, subfamilyName, source: fontSource as FontSource };
-    return this.#unreadable.size && this.#unreadable.has(fontKey(font)) ? undefined : this.#listed(attributes);
-  }
-
-  #listed(attributes: FontName): SubFontRecord | undefined {
-    return this.getFamilyItem(attributes)?.subFontFamilys.get(attributes.fontSubfamily);
-  }
-
-  getFontPathInList(fontFamily: string, fontSubfamily: string, fontSource: FontSource): string | undefined {
-    return this.#listed({ fontFamily, fontSubfamily, fontSource })?.path;
+    const listed = this.listed(attributes);
+    return listed && this.#known.get(fontKey(listed))?.isUnreadable ? undefined : listed;
   }
 
   /** What stands in for a font that isn't there: the same one of the other source, else the default font. */
@@ -208,34 +130,6 @@ export class FontManager {
     return this.getFont(other) ? other : toTextFontAttrs(DEFAULT_FONT);
   }
 
-  getSubFontByName(...args: Parameters<FontCollections['getSubFontByName']>) {
-    return this.fonts?.getSubFontByName(...args);
-  }
-
-  searchSubFontByFontFamily(names: string[]) {
-    return this.fonts?.searchSubFontByFontFamily(names) ?? [];
-  }
-
-  /** The installed font closest to a CSS font description. */
-  fuzzyMatchFontByCssStyle = (style: CSSStyleDeclaration | Record<string, string>): TextFontAttrs | null => {
-    const read = (name: keyof CssFontStyle) =>
-      typeof style.getPropertyValue === 'function'
-        ? (style as CSSStyleDeclaration).getPropertyValue(name)
-        : (style as Record<string, string>)[name];
-    const css: CssFontStyle = {
-      'font-family': read('font-family'),
-      'font-weight': read('font-weight'),
-      'font-stretch': read('font-stretch'),
-      'font-style': read('font-style'),
-    };
-    const families = cssFamilies(css['font-family']);
-    for (const { fontSource, subFamilyItems } of this.searchSubFontByFontFamily(families)) {
-      const face = matchFace(subFamilyItems, css);
-      if (face) return { fontSource, fontFamily: face.familyName, fontSubfamily: face.subfamilyName };
-    }
-    return families.includes(DEFAULT_FONT.familyName) ? toTextFontAttrs(DEFAULT_FONT) : null;
-  };
-
   // ---- parsed fonts
 
   _getCachedFont(font: FontData): FontFileFace | undefined {
@@ -244,17 +138,14 @@ export class FontManager {
 
   async resolveFont(font: FontData): Promise<FontFileFace | undefined> {
     const key = fontKey(font);
-    const known = this.#parsed.get(key);
-    if (known) return known;
-    let opening = this.#opening.get(key);
-    if (!opening) {
-      opening = this.#openFont(font).finally(() => this.#opening.delete(key));
-      this.#opening.set(key, opening);
-    }
-    const face = await opening;
+    const parsed = this.#parsed.get(key);
+    if (parsed) return parsed;
+    const known = this.#know(font);
+    known.opening ??= this.#openFont(font).finally(() => (known.opening = undefined));
+    const face = await known.opening;
     if (face) {
       this.#parsed.set(key, face);
-      this.#unreadable.delete(key);
+      known.isUnreadable = false;
     } else console.warn('font is not available', font);
     return face;
   }
@@ -351,22 +242,16 @@ export class FontManager {
     return new Set(forms.filter(form => form && !NEVER_LOOKED_UP.test(form)));
   }
 
-  /** By font: whether Arabic letters hang from one another there. */
-  readonly #hangsLetters = new Map<string, boolean>();
-
   /** In such a font whole strokes are drawn in place of their letters; one that it can't draw is left out. */
   #strokesOf(font: FontData, strokes: readonly string[]): GlyphSet['glyphData'] {
-    const key = fontKey(font);
+    const known = this.#know(font);
     const drawn: GlyphSet['glyphData'] = {};
-    if (!this.#hangsLetters.get(key)) return drawn;
+    if (!known.hangsLetters) return drawn;
     const face = this._getCachedFont(font);
     for (const stroke of strokes) {
-      const glyphKey = `${stroke}|${key}`;
       const canDraw = () => face && codePointsOf(stroke).every(part => face.hasGlyph(part));
-      const glyph = this.#glyphCache.get(glyphKey) ?? (canDraw() ? readGlyph(face!, stroke, CACHED_SIZE) : undefined);
-      if (!glyph) continue;
-      this.#glyphCache.set(glyphKey, glyph);
-      drawn[stroke] = glyph;
+      const glyph = known.drawn(stroke) ?? (canDraw() ? readGlyph(face!, stroke, CACHED_SIZE) : undefined);
+      if (glyph) drawn[stroke] = known.keep(stroke, glyph);
     }
     return drawn;
   }
@@ -374,64 +259,56 @@ export class FontManager {
   async preloadTextGlyphs(request: TextGlyphsRequest): Promise<void> {
     if (request.fontSize) console.warn('calling preloadTextGlyphs with fontSize may be unexpected', request.fontSize);
     const font = textFontAttrsToFontData(request);
-    const key = fontKey(font);
     // What is found now, the text keeps: without the list, no font is but the default one and its stand-in.
-    if (!this.loaded && key !== fontKey(DEFAULT_FONT)) await this.getGroupedFontList();
+    if (!this.loaded && fontKey(font) !== fontKey(DEFAULT_FONT)) await this.getGroupedFontList();
+    const known = this.#know(font);
     // The metrics of the font itself are needed even where another one has the glyphs.
-    if (!this.#fontInfoCache.has(key)) {
+    if (!known.info) {
       const own = await this.resolveFont(font);
       const face = own ?? (await this.resolveFont(DEFAULT_FONT));
       // What stands in for a font that can't be read now isn't kept: the next text may find it.
-      if (!own && this.#listed(request)) return;
-      if (face) this.#fontInfoCache.set(key, readFontInfo(face, CACHED_SIZE));
+      if (!own && this.listed(request)) return;
+      if (face) known.info = readFontInfo(face, CACHED_SIZE);
     }
     const strokes = strokesOf(request);
-    if (strokes.length && this.#hangsLetters.get(key) !== false) {
+    if (strokes.length && known.hangsLetters !== false) {
       const face = await this.resolveFont(font);
-      if (face) this.#hangsLetters.set(key, face.hangsLetters?.() ?? false);
+      if (face) known.hangsLetters = face.hangsLetters?.() ?? false;
       this.#strokesOf(font, strokes);
     }
     for (const character of this.#charactersOf(request)) {
-      const characterKey = `${character}|${key}`;
-      if (this.#charToGlyph.has(characterKey)) continue;
+      if (known.used.has(character)) continue;
       let found = await this.#findGlyph(font, character);
       if (!found?.has && !this.loaded) {
         await this.getGroupedFontList();
         found = await this.#findGlyph(font, character);
       }
-      found ??= { font: DEFAULT_FONT, glyph: replacementGlyph(), has: false };
-      const glyphKey = `${found.has ? character : MISSING}|${fontKey(found.font)}`;
-      if (!this.#glyphCache.has(glyphKey)) this.#glyphCache.set(glyphKey, found.glyph);
-      this.#charToGlyph.set(characterKey, glyphKey);
+      const { font: owner, glyph, has } = found ?? { font: DEFAULT_FONT, glyph: replacementGlyph(), has: false };
+      known.used.set(character, { glyph: this.#know(owner).keep(character, glyph, has), has });
     }
   }
 
   /** The characters of a text that no font has: boxes would stand for them. */
   async findMissing(request: TextGlyphsRequest): Promise<string[]> {
     await this.preloadTextGlyphs(request);
-    const key = fontKey(textFontAttrsToFontData(request));
-    return [...this.#charactersOf(request)].filter(character =>
-      this.#charToGlyph.get(`${character}|${key}`)?.startsWith(`${MISSING}|`),
-    );
+    const { used } = this.#know(textFontAttrsToFontData(request));
+    return [...this.#charactersOf(request)].filter(character => used.get(character)?.has === false);
   }
 
   #glyphSync(font: FontData, character: string): GlyphData | undefined {
-    const known = this.#charToGlyph.get(`${character}|${fontKey(font)}`);
-    if (known) return this.#glyphCache.get(known);
+    const used = this.#know(font).used.get(character);
+    if (used) return used.glyph;
     const parts = codePointsOf(character);
     let missingSign: GlyphData | undefined;
     for (const candidate of this.fontsForSearchGlyph(font)) {
       const face = this._getCachedFont(candidate);
       if (!face) continue;
-      const glyphKey = `${character}|${fontKey(candidate)}`;
-      const cached = this.#glyphCache.get(glyphKey);
-      if (cached) return cached;
+      const known = this.#know(candidate);
+      const drawn = known.drawn(character);
+      if (drawn) return drawn;
       const glyph = readGlyph(face, character, CACHED_SIZE);
       if (!glyph) continue;
-      if (parts.every(part => face.hasGlyph(part))) {
-        this.#glyphCache.set(glyphKey, glyph);
-        return glyph;
-      }
+      if (parts.every(part => face.hasGlyph(part))) return known.keep(character, glyph);
       if (glyph.dPath) missingSign ??= glyph;
     }
     // The first text may be drawn before the default font has been opened.
@@ -454,15 +331,16 @@ export class FontManager {
 
   /** Empty while neither the font nor the default one has been loaded; the default one's own is known at any time. */
   getFontInfo(font: FontData, size: number): FontInfo {
-    const key = fontKey(font);
-    let info = this.#fontInfoCache.get(key);
+    const known = this.#know(font);
+    let { info } = known;
     if (!info) {
       const own = this._getCachedFont(font);
       const face = own ?? this._getCachedFont(DEFAULT_FONT);
-      if (!face && key === fontKey(DEFAULT_FONT)) return scaleFontInfo(BUILT_IN_GLYPHS.fontInfo, size / CACHED_SIZE);
+      if (!face && fontKey(font) === fontKey(DEFAULT_FONT))
+        return scaleFontInfo(BUILT_IN_GLYPHS.fontInfo, size / CACHED_SIZE);
       if (!face) return {} as FontInfo;
       info = readFontInfo(face, CACHED_SIZE);
-      if (own) this.#fontInfoCache.set(key, info);
+      if (own) known.info = info;
     }
     return scaleFontInfo(info, size / CACHED_SIZE);
   }
@@ -488,39 +366,13 @@ export class FontManager {
   #takeGlyphsOf(text: string, record: StoredText): void {
     const font = getTextFontAttrs(record);
     const brought = record.fontData?.glyphData ?? {};
+    const { used } = this.#know(textFontAttrsToFontData(font));
     for (const character of this.#charactersOf({ ...font, text })) {
-      const characterKey = `${character}|${fontKey(textFontAttrsToFontData(font))}`;
-      const sign = this.#charToGlyph.get(characterKey);
-      if (!sign?.startsWith(`${MISSING}|`) || !Object.hasOwn(brought, character)) continue;
+      const sign = used.get(character);
+      if (!sign || sign.has || !Object.hasOwn(brought, character)) continue;
       const glyph = brought[character];
       // There, it may have been missing, too.
-      if (!isGlyph(glyph) || glyph.dPath === this.#glyphCache.get(sign)?.dPath) continue;
-      const glyphKey = `${characterKey}|${BROUGHT}`;
-      this.#glyphCache.set(glyphKey, glyph);
-      this.#charToGlyph.set(characterKey, glyphKey);
+      if (isGlyph(glyph) && glyph.dPath !== sign.glyph.dPath) used.set(character, { glyph, has: true });
     }
-  }
-
-  // ---- fonts as the page's own
-
-  getCssFontFamilyName({ fullName, postscriptName }: Pick<SubFontRecord, 'fullName' | 'postscriptName'>): string {
-    return this.environment.platform === 'win32' ? fullName : postscriptName;
-  }
-
-  /** Makes the built-in faces usable in the page's own texts, such as a list of fonts. */
-  initFontFace(): void {
-    for (const record of this.iterateFonts([FontSource.BUILD_IN])) this.#addFontFace(record);
-  }
-
-  #addFontFace(record: SubFontRecord, bytes?: Uint8Array): void {
-    const name = this.getCssFontFamilyName(record);
-    // Browsers don't take SVG fonts.
-    if (typeof FontFace === 'undefined' || record.type === 'SVG' || this.fontFaceAdded.has(name)) return;
-    this.fontFaceAdded.add(name);
-    const source = bytes ? (bytes as Uint8Array<ArrayBuffer>) : `url("${assetUrl(record.path, this.environment)}")`;
-    const face = new FontFace(name, source);
-    document.fonts.add(face);
-    // With an address, the browser loads the file when a text first needs it.
-    if (bytes) face.load().catch(error => console.warn('FontFace', name, error));
   }
 }
