@@ -92,7 +92,8 @@ it('pauses, goes on, and is cancelled from another tab', async () => {
   await state('PAUSE_PROCESS');
   await maker.sees('Are you sure you want to cancel it?', bar);
   await maker.press('Cancel task', bar);
-  await state('CANCEL_PROCESS');
+  // It shows the end for a moment only, and another Stop ends that.
+  await waitFor(() => machine.work.isAt('CANCEL_PROCESS', 'IDLE'), 'the end of the job');
   await maker.sees('No task in progress', bar);
   await maker.click('#taskListButton', bar);
   await maker.show();

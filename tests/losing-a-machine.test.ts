@@ -34,6 +34,9 @@ const hasState = (state: string) =>
     PATIENCE,
   );
 
+/** It rests a second after a Stop, and at once when it hears another one. */
+const hasStopped = () => waitFor(() => machine.work.isAt('CANCEL_PROCESS', 'IDLE'), 'the end of the job', PATIENCE);
+
 /** A machine doesn't come back by itself while someone chooses one. */
 const isConnected = async () => {
   await hasState('is-connected');
@@ -141,7 +144,7 @@ it('lets the list stop a machine that was lost in the middle of a job, while its
   const otherCable = await new SerialSide(garage, cable.folder).plug();
   try {
     const bar = await maker!.app.view('common');
-    const state = (wanted: 'START_PROCESS' | 'PAUSE_PROCESS' | 'CANCEL_PROCESS') =>
+    const state = (wanted: 'START_PROCESS' | 'PAUSE_PROCESS') =>
       waitFor(() => machine.work.isAt(wanted), `the machine at ${wanted}`, PATIENCE);
     await maker!.connect('Küche');
     await maker!.draw('M50 50H110V110H50Z');
@@ -164,7 +167,7 @@ it('lets the list stop a machine that was lost in the middle of a job, while its
     await maker!.press('Cancel task', bar);
     await maker!.sees('Are you sure you want to cancel it?', bar);
     await maker!.press('Cancel task', bar);
-    await state('CANCEL_PROCESS');
+    await hasStopped();
   } finally {
     await Promise.all([cable.dispose(), otherCable.dispose()]);
     garage.dispose();
@@ -204,7 +207,7 @@ it('lets the list stop a machine in the network after a crash, before its projec
     await maker.press('Cancel task');
     await maker.sees('Are you sure you want to cancel it?');
     await maker.press('Cancel task');
-    await waitFor(() => machine.work.isAt('CANCEL_PROCESS'), 'the end of the job', PATIENCE);
+    await hasStopped();
   } finally {
     await maker!.app.close();
     await app.close();

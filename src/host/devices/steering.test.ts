@@ -146,6 +146,16 @@ it('steers each job on its own machine, and tells the list of jobs what becomes 
   ]);
 });
 
+it('leaves a machine time to obey before it says a brake again', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  await order('pause');
+  line.lag = 50;
+  await pass(290);
+  await Promise.all([order('stop'), pass(200)]);
+  expect(line.machine.commands.filter(command => command.startsWith(COMMAND.stop))).toHaveLength(1);
+});
+
 it('leaves a job alone that somebody else has begun since, though the order is for the machine', async () => {
   const [line] = lines as [Line];
   const press = (name: 'pause' | 'resume' | 'stop') =>

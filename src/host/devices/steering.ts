@@ -223,6 +223,8 @@ export class Steering {
     };
     machine.state = state;
     for (const look of machine.waiting) look();
+    // What is said now isn't said again a moment later.
+    if (isCall) machine.ticking = void clearTimeout(machine.ticking);
     if (state.ways.length > 0 && (state.isOpen || !state.rests)) machine.ticking ??= setTimeout(tick, TICK).unref();
     for (const { name, job } of isCall ? state.due : [])
       for (const way of state.ways) void this.say(machine, way, name, job);
