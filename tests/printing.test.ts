@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SimulatedMachine } from '../simulator/machine';
 import { COMMAND } from '../src/protocol/machine-commands';
@@ -237,4 +239,36 @@ it('lays the rows of a table out so that neither lines touch each other nor leav
   expect(right.from - left.to).toBeCloseTo(1, 3);
   await maker.press('Print');
   await maker.jobStands();
+});
+
+/** Where the tallest letter of a word stands, in shares of its length. */
+async function tallestAt(picture: Buffer): Promise<number> {
+  const ink = sharp(picture).resize(100, 100, { fit: 'fill' }).flatten({ background: 'white' }).greyscale();
+  const pixels = await ink.raw().toBuffer();
+  const columns = Array.from(
+    { length: 100 },
+    (_, x) => pixels.filter((grey, at) => at % 100 === x && grey < 128).length,
+  );
+  return columns.indexOf(Math.max(...columns)) / 100;
+}
+
+it('mirrors film and white ink for the press, and shows the word as it will be read', async () => {
+  maker = await Maker.begin(app);
+  await maker.project.waitForSelector('[data-name="whiteInkLayer"]');
+  await maker.project.evaluate(async () => {
+    const { QCanvasManager, fontManager } = globalThis as any;
+    const fill = { visible: true, paintType: 'color', color: 0x000000, alpha: 1 };
+    const word = { type: 'TEXT', text: 'Lace', x: 30, y: 30, scale: { x: 1, y: 1 }, style: { fontSize: 40 }, fill };
+    await fontManager.preloadFontAndGlyphsForObjs([word]);
+    QCanvasManager.canvas.importDisplayJSON([word]);
+  });
+  const { length } = printer.prints!.list;
+  await print();
+  await waitFor(() => printer.prints!.list.length > length, 'the print', PATIENCE);
+  const job = readFileSync(printer.job!.path, 'utf8');
+  const sent = (name: string) =>
+    Buffer.from([...job.matchAll(new RegExp(`^;${name} (.*)$`, 'gm'))].map(line => line[1]).join(''), 'base64');
+  const shown = await maker.project.evaluate(() => String(ext.picture.value));
+  expect(await tallestAt(Buffer.from(shown.split(',')[1], 'base64'))).toBeLessThan(0.2);
+  for (const ink of ['colour', 'white']) expect(await tallestAt(sent(ink)), ink).toBeGreaterThan(0.8);
 });

@@ -109,7 +109,12 @@ it('withdraws a print that was called off as the printer was asked to take it, t
 it('leaves the print that is being built alone while another drawing is exported', async () => {
   const drawn = { x: 1, y: 0, width: 9, height: 9 };
   const surface = { toDataURL: () => 'data:,drawn' };
-  const exportPrintImg = async () => ({ ...drawn, canvas: surface, binaryCanvas: surface });
+  const exportPrintImg = async () => ({
+    ...drawn,
+    canvas: surface,
+    binaryCanvas: surface,
+    shotRes: { canvas: surface },
+  });
   const built: { inputDir: string; area: object }[] = [];
   const emptied: string[] = [];
   const { deviceContext, appContext } = contexts;

@@ -318,6 +318,8 @@ export class Ext extends extensionOf(printer) {
     const image = await canvas.exportPrintImg({
       query: canvas.getInteractiveElements({ ids, excludeHidden: true }).map(({ id }) => id),
       objShot: { scaleNum: RESOLUTION, isLarge: true },
+      // The film is pressed on face down.
+      mirrorFlip: 'x',
       binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
     });
     if (!image?.binaryCanvas) throw new JobRefused('ext.nothing_to_process');
@@ -333,13 +335,12 @@ export class Ext extends extensionOf(printer) {
     await kvq.killSomeWorker([folder + OUTPUT]);
     await fs.ensureDir(root);
     fs.emptyDirSync(root);
-    const picture = image.canvas.toDataURL('image/png');
-    await fileHelper.writeData(`${folder}colour.png`, picture);
+    await fileHelper.writeData(`${folder}colour.png`, image.canvas.toDataURL('image/png'));
     await fileHelper.writeData(`${folder}white.png`, image.binaryCanvas.toDataURL('image/png'));
     await fileHelper.exactWriteFile(`${folder}manifest.json`, JSON.stringify({ processingData: values }));
     this.prints[kind] = { place: { x, y, width, height }, values };
     if (kind === EXPORT) return;
-    this.picture.value = picture;
+    this.picture.value = image.shotRes.canvas.toDataURL('image/png');
     this.dataParser = {
       processingModeData: values,
       processingParams: [{ processingType: APPAREL_PRINT }],
