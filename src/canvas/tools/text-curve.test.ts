@@ -85,6 +85,19 @@ describe('the handle that bends a text', () => {
     expect(text.curveInfo!.curveRadius).toBeCloseTo(radius!, 6);
   });
 
+  it('slides into reach when its text is selected, and leaves the text as it is', () => {
+    const { canvas, text, curve, place } = openWithText();
+    text.parseJSON({ style: { curveX: 300, curveY: 100 } });
+    const before = JSON.stringify(text.toJSON());
+    canvas.clearSelected();
+    canvas.selected = [text as never];
+    const anchor = text.toGlobal(text.curveInfo!.curveAnchor!);
+    const { x } = canvas.viewport.toLocal(anchor);
+    expect(place().x - x).toBeCloseTo(56);
+    expect(curve.handle.visible).toBe(true);
+    expect(JSON.stringify(text.toJSON())).toBe(before);
+  });
+
   it('serves one text that can be changed, and nothing else', () => {
     const { canvas, text, curve } = openWithText();
     expect(curve.handle.visible).toBe(true);

@@ -163,12 +163,15 @@ export class TextCurveHandle extends SceneNode {
     }
     this.handle.visible = options.handleEnabled && !!candidate && candidate.enableTransform !== false;
     this.draw();
-    if (candidate && options.autoAdjustOnSelect) this.#pullIntoReach();
   }
 
+  /** To look at a text changes nothing in it: until the handle is dragged, it alone slides into reach. */
   #handlePoint(text: TextElement): PointLike | null {
     const anchor = text.curveInfo?.curveAnchor;
-    return anchor ? { x: anchor.x + text.style.curveX, y: anchor.y + text.style.curveY } : null;
+    if (!anchor) return null;
+    const slides = this.options.autoAdjustOnSelect && !this.handleDragging;
+    const { x, y } = slides ? this.#withinReach(text) : { x: text.style.curveX, y: text.style.curveY };
+    return { x: anchor.x + x, y: anchor.y + y };
   }
 
   /** Puts the handle where it belongs now. */
@@ -187,36 +190,39 @@ export class TextCurveHandle extends SceneNode {
     handle.position.copyFrom(this.toLocal(target.toGlobal(point)));
   }
 
+  #pullIntoReach(): void {
+    const { target } = this;
+    if (!target || target.destroyed) return;
+    const { x, y } = this.#withinReach(target);
+    if (x !== target.style.curveX || y !== target.style.curveY) this.#moveHandleTo(x, y);
+  }
+
   #moveHandleTo(x: number, y: number): void {
     this.target?.parseJSON({ style: { curveX: x, curveY: y } });
     this.draw();
   }
 
   /** A handle that nobody could grab any more slides along its arc to where a straight text has it. */
-  #pullIntoReach(): void {
-    const { target, options } = this;
-    if (!target || target.destroyed) return;
-    if (this.#isOutOfView()) this.#slideBack(target);
-    const { curveX, curveY } = target.style;
-    const limit = options.autoAdjustMaxOffset;
-    if (Number.isFinite(limit) && Math.max(Math.abs(curveX), Math.abs(curveY)) > limit) this.#slideBack(target);
+  #withinReach(text: TextElement): PointLike {
+    const { curveX: x, curveY: y } = text.style;
+    const limit = this.options.autoAdjustMaxOffset;
+    const isTooFar = Number.isFinite(limit) && Math.max(Math.abs(x), Math.abs(y)) > limit;
+    if (!isTooFar && !this.#isOutOfView(text)) return { x, y };
+    const { curveDir = 0, curveRadius = 0 } = text.curveInfo ?? {};
+    if (!curveDir) return { x: STRAIGHT_X, y: 0 };
+    const radius = Math.abs(curveRadius);
+    const near = Math.min(STRAIGHT_X, radius);
+    return { x: near, y: curveDir * (radius - Math.sqrt(radius * radius - near * near)) };
   }
 
-  #isOutOfView(): boolean {
+  #isOutOfView(text: TextElement): boolean {
     const { autoAdjustViewPadding: setting } = this.options;
     const padding = typeof setting === 'function' ? setting() : setting;
     if (!padding || !this.view?.clientWidth) return false;
     const { left = 0, top = 0, right = 0, bottom = 0 } = padding;
-    const { x, y } = this.toGlobal(this.handle.position);
+    const { x: anchorX, y: anchorY } = text.curveInfo!.curveAnchor!;
+    const { x, y } = text.toGlobal({ x: anchorX + text.style.curveX, y: anchorY + text.style.curveY });
     return x < left || x > this.view.clientWidth - right || y < top || y > this.view.clientHeight - bottom;
-  }
-
-  #slideBack(text: TextElement): void {
-    const { curveDir = 0, curveRadius = 0 } = text.curveInfo ?? {};
-    if (!curveDir) return this.#moveHandleTo(STRAIGHT_X, 0);
-    const radius = Math.abs(curveRadius);
-    const x = STRAIGHT_X < radius ? STRAIGHT_X : radius;
-    this.#moveHandleTo(x, curveDir * (radius - Math.sqrt(radius * radius - x * x)));
   }
 
   // ---- press, drag, release
@@ -245,10 +251,11 @@ export class TextCurveHandle extends SceneNode {
     const { c, d } = target.worldTransform;
     const { startThreshold } = options;
     if (Number.isFinite(startThreshold) && Math.abs(y) < startThreshold / Math.hypot(c, d)) y = 0;
+    const isFirst = !this.handleDragging;
+    this.handleDragging = true;
     if (Number.isFinite(x) && Number.isFinite(y)) this.#moveHandleTo(x, y);
     this.#drawArc();
-    if (!this.handleDragging) {
-      this.handleDragging = true;
+    if (isFirst) {
       this.#hideTransformer();
       this.#tell('onDragStart');
     }
