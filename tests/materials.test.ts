@@ -61,6 +61,9 @@ it('is chosen by its picture, recommends its speed, and is taken back in one ste
   await maker.sees('Basswood 3 mm');
   await app.look('library');
   await maker.press('Walnut 3 mm');
+  // What is marked counts, also while a search shows others.
+  await maker.fill('.material-library__search input', 'cork');
+  await maker.sees('Popular (1)');
   await maker.press('Confirm');
   await maker.dismiss();
   await shows('Walnut 3 mm');
