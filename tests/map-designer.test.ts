@@ -28,6 +28,8 @@ it('brings maps from their site into the drawing, and leaves the site as it was'
     await maker.press('Applications');
     await maker.click('#brennic');
   };
+  // It doesn't wait for the maker's answer.
+  services.simulator.faults.add({ family: 'all', name: 'stalled', path: '/kvx_ext_application/items' });
   const site = () => waitFor(() => app.page.frames().find(frame => frame.url().includes('/maps')), 'the map site');
   await open();
   for (const map of ['1', '3']) await maker.click(`.map[value="${map}"]`, await site());

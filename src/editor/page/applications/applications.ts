@@ -63,8 +63,8 @@ const measureMark = useStorage('VISIT_MEASURE_TOOL', 'show', undefined, { writeD
 
 const mapMark = useStorage('VISIT_BRENNIC_TOOL', 'show', undefined, { writeDefaults: false });
 
-/** What the maker has switched off or on, once it has answered; what it doesn't say is there. */
-const switches = ref<ApplicationFeatures>({ showBrennic: false });
+/** What the maker has switched off or on; what it doesn't say, or not yet, is there. */
+const switches = ref<ApplicationFeatures>({});
 export const askForSwitches = async (): Promise<void> => {
   switches.value = hasOnlineServices() ? await getKVXConfig() : {};
 };
