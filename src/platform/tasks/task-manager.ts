@@ -137,10 +137,15 @@ class TaskManager {
   async removeLeft(name: string): Promise<void> {
     if (!isJobFolder(name) || /[/\\]/.test(name)) return;
     try {
-      await fileHelper.remove(`${appDataPath}/task/${name}`);
+      await this.removeTaskDir(`${appDataPath}/task/${name}`);
     } catch (error) {
       logger.warn('=> job folder', name, error);
     }
+  }
+
+  /** For machine packages, by the folder's whole path. */
+  async removeTaskDir(path: string): Promise<void> {
+    await fileHelper.remove(path);
   }
 
   async removeFile(name: string): Promise<void> {

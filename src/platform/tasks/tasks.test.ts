@@ -9,6 +9,7 @@ import { CalculateSteps } from './calculate-steps';
 let folder: string;
 let host: TaskList;
 const files: string[] = [];
+const removed: string[] = [];
 
 const openPage = async () => {
   vi.resetModules();
@@ -16,6 +17,7 @@ const openPage = async () => {
     HxApi: {
       appDataPath: '/data',
       isWindows: true,
+      fileHelper: { remove: async (folder: string) => void removed.push(folder) },
       logger: { takes: () => false, emit: () => {} },
       fs: {
         isExists: () => true,
@@ -98,6 +100,8 @@ describe('taskManager', () => {
     expect(taskManager.createTask('KM1', 'a/../../b').gcode).toMatch(/^task\/PC_KM1_a-------b_\d+\/gcode\.txt$/);
     expect(task.prnPath).toBe(`\\data\\task\\${task.id}\\Tj01.prn`);
     expect(taskManager.readHeadAndTailCode('SN', 'head')).toBe('');
+    await taskManager.removeTaskDir(task.gcodeRootPath);
+    expect(removed).toEqual([`/data/task/${task.id}/`]);
   });
 });
 
