@@ -68,6 +68,7 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
     profile,
     crashDumps: paths.logs,
     headless: hasSwitch('--headless'),
+    readsAloud: hasSwitch('--force-renderer-accessibility'),
     remoteDebuggingPort: switchValue('--remote-debugging-port'),
     size,
   });

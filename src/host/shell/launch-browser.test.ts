@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
-import { prepareProfile } from './launch-browser';
+import { launchBrowser, prepareProfile } from './launch-browser';
 
 it.each([
   ['at the first start', undefined, {}],
@@ -17,4 +17,18 @@ it.each([
   const now = JSON.parse(readFileSync(file, 'utf8'));
   expect(now).toMatchObject({ ...kept, download: { prompt_for_download: true } });
   rmSync(profile, { recursive: true });
+});
+
+it.each([
+  [false, '--disable-renderer-accessibility'],
+  [true, '--force-renderer-accessibility'],
+])('tells screen readers of the pages: %s', async (readsAloud, expected) => {
+  const folder = mkdtempSync(join(tmpdir(), 'browser-'));
+  const executable = join(folder, 'browser');
+  writeFileSync(executable, `#!/bin/sh\necho "$@" > ${folder}/switches`, { mode: 0o755 });
+  const size = { width: 800, height: 600 };
+  await launchBrowser({ executable, profile: folder, crashDumps: folder, port: 1, headless: true, readsAloud, size })
+    .ended;
+  expect(readFileSync(join(folder, 'switches'), 'utf8').match(/--\w+-renderer-accessibility/g)).toEqual([expected]);
+  rmSync(folder, { recursive: true });
 });

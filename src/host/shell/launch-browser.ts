@@ -17,6 +17,8 @@ export interface BrowserOptions {
   /** Port of the server that answers for all of our origins. */
   port: number;
   headless: boolean;
+  /** For a screen reader. Without one the pages are spared the work. */
+  readsAloud: boolean;
   remoteDebuggingPort?: string;
   size: { width: number; height: number };
 }
@@ -81,7 +83,7 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     // The browser asks its maker at each start who is signed in; it doesn't reach anybody here.
     '--gaia-url=https://accounts.invalid',
     '--no-proxy-server',
-    '--disable-renderer-accessibility',
+    options.readsAloud ? '--force-renderer-accessibility' : '--disable-renderer-accessibility',
     // Without a graphics processor, as in a virtual machine, the canvas is drawn in software.
     '--enable-unsafe-swiftshader',
     '--disable-background-timer-throttling',
