@@ -23,7 +23,7 @@ const allowed = new Set([
   'page-table.ts',
   'shell/find-browser.ts',
   'shell/last-place.ts',
-  'shell/launch-browser.ts',
+  'shell/prepare-profile.ts',
   'start-failure.ts',
   'updates/ext-updater.ts',
   'updates/lang-updater.ts',

@@ -1,11 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { SHELL_ORIGIN } from '@/protocol/shell-page';
-import { replaceFileSync } from '../files/replace-file';
 import { BrowserConnection } from './browser-connection';
 import { lastPlace } from './last-place';
+import { prepareProfile } from './prepare-profile';
 import { systemLanguages } from './system-languages';
 
 export interface BrowserOptions {
@@ -23,13 +21,6 @@ export interface BrowserOptions {
   size: { width: number; height: number };
 }
 
-/** The browser asks where to save instead of filling its own download folder. */
-const preferences = {
-  download: { prompt_for_download: true },
-  credentials_enable_service: false,
-  translate: { enabled: false },
-};
-
 /** Services that the browser would call at each start for itself, whatever its switches say. */
 const silenced = ['update.googleapis.com', 'clients2.google.com'].map(name => `MAP ${name} ~NOTFOUND`);
 
@@ -42,21 +33,6 @@ const ownNames = (port: number) => [
   'MAP loomwork.localhost ~NOTFOUND',
   'MAP *.loomwork.localhost ~NOTFOUND',
 ];
-
-/** The browser begins anew with its own preferences where a crash has left half a file. */
-export const prepareProfile = (profile: string): void => {
-  const file = join(profile, 'Default/Preferences');
-  let kept: Partial<typeof preferences> | undefined;
-  try {
-    kept = JSON.parse(readFileSync(file, 'utf8'));
-  } catch {
-    // There is none yet, or nothing that the browser could read either.
-  }
-  if (kept?.download?.prompt_for_download) return;
-  mkdirSync(dirname(file), { recursive: true });
-  const download = { ...kept?.download, ...preferences.download };
-  replaceFileSync(file, JSON.stringify({ ...preferences, ...kept, download }));
-};
 
 const headlessSwitches = ['--headless=new', '--mute-audio', '--use-angle=swiftshader'];
 
