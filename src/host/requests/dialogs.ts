@@ -14,6 +14,23 @@ const nameFor = (path = 'untitled', [filter]: DialogFilter[]) => {
   return extname(name) || !extension || extension === '*' ? name : `${name}.${extension}`;
 };
 
+/**
+ * Some systems let the user type a name without its ending, and such a file couldn't be opened again. Gives the name that it
+ * has in the end: never another file's, since nobody has agreed to replace that one.
+ */
+const addEnding = async (path: string, ending: string, isWritten: boolean): Promise<string> => {
+  if (!ending || extname(path).toLowerCase() === ending.toLowerCase()) return path;
+  try {
+    let whole = path + ending;
+    for (let count = 1; await askOthers('exists', whole); count++) whole = `${path} (${count})${ending}`;
+    if (isWritten) await askOthers('rename', path, whole);
+    return whole;
+  } catch (error) {
+    console.warn('=> a file stays without its ending', error);
+    return path;
+  }
+};
+
 const accepted = (filters: DialogFilter[] = []) => {
   const extensions = filters.flatMap(filter => filter.extensions);
   return extensions.includes('*') ? '' : extensions.map(extension => `.${extension}`).join(',');
@@ -42,11 +59,12 @@ export const dialogRequests = ({ shell, server }: AppManager): ChannelHandlers =
       content: content === undefined ? undefined : toBytes(content, encoding),
     });
     try {
-      const filePath = await shell.saveFile(offer.url, name);
+      const chosen = await shell.saveFile(offer.url, name);
+      if (!chosen) return { canceled: true };
+      const isWritten = Boolean(contentFile) || content !== undefined;
       // Without content of its own the dialog has left an empty file.
-      if (filePath && !contentFile && content === undefined)
-        await askOthers('unlink', filePath).catch(error => console.warn('=> an empty file stays', error));
-      return filePath ? { canceled: false, filePath } : { canceled: true };
+      if (!isWritten) await askOthers('unlink', chosen).catch(error => console.warn('=> an empty file stays', error));
+      return { canceled: false, filePath: await addEnding(chosen, extname(name), isWritten) };
     } finally {
       offer.end();
     }
