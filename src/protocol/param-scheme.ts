@@ -19,6 +19,10 @@ export interface ParamScheme {
   associationId?: string;
 }
 
+/** When it got its present content. One that was never changed has it from its beginning. */
+export const lastChangeOf = ({ updateAt, createdAt }: Pick<ParamScheme, 'updateAt' | 'createdAt'>): number =>
+  updateAt ?? createdAt ?? 0;
+
 /** A number, also one that was written as a text. */
 export const isNumeric = (value: unknown): boolean =>
   typeof value === 'string' ? value.trim() !== '' && Number.isFinite(Number(value)) : Number.isFinite(value);

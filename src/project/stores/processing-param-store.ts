@@ -4,7 +4,7 @@ import { ref, shallowRef } from 'vue';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
-import type { ParamScheme } from '@/protocol/param-scheme';
+import { lastChangeOf, type ParamScheme } from '@/protocol/param-scheme';
 import { MAX_PARAMS_NUM } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours } from '../neighbours';
@@ -61,7 +61,7 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
       if (!scheme?.id) return false;
       const local = byId.get(scheme.id);
       if (local && contentOf(local) === contentOf(scheme)) return false;
-      return !local?.updateAt || local.updateAt < (scheme.updateAt ?? 0);
+      return !local || lastChangeOf(local) < lastChangeOf(scheme);
     }) as ParamScheme[];
     if (!taken.length) return;
     if ((await saveLocalParamScheme(taken)) === false) return;

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it } from 'vitest';
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
+import { useProcessingParamStore } from '@/project/stores/processing-param-store';
 import { useParamSchemeStore } from './param-scheme-store';
 import type { ParamScheme } from '@/protocol/param-scheme';
 
@@ -56,6 +57,29 @@ it('keeps the date of a scheme that is imported again, also under the id of its 
   expect(createdAt).toBeGreaterThan(0);
   await store.importLocalParamScheme([scheme('cloud', { associationId: 'a', name: 'Later' })]);
   expect(store.localParamSchemeList).toMatchObject([{ id: 'a', name: 'Later', createdAt }]);
+});
+
+it('keeps the newer version of a scheme, whichever project brings it first', async () => {
+  const first = scheme('a', { name: 'Oak', createdAt: 1000 });
+  const second = { ...first, name: 'Oak, 3 mm', updateAt: 2000 };
+  const third = { ...first, name: 'Oak, 4 mm', updateAt: 3000 };
+  host.answer = (event, data) => {
+    if (event === 'UpdateParamSchemeList') return store.reload();
+    return event === 'SaveLocalParamScheme' ? store.importLocalParamScheme(data) : undefined;
+  };
+  const project = useProcessingParamStore();
+  for (const [opened, expected] of [
+    [second, second],
+    [first, second],
+    [third, third],
+    [second, third],
+  ]) {
+    await project.importParamScheme([opened]);
+    expect(store.localParamSchemeList).toEqual([expected]);
+  }
+  await store.reNameParamScheme('a', 'Mine');
+  await project.importParamScheme([third]);
+  expect(store.localParamSchemeList[0].name).toBe('Mine');
 });
 
 it('brings schemes of the file into a new database only, so that deleted ones stay away', async () => {

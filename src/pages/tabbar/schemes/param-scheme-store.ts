@@ -1,4 +1,4 @@
-import { cloneDeep } from 'lodash-es';
+import { cloneDeep, pickBy } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
 import { gtmGetParameterList } from '@/platform/analytics/device-events';
@@ -17,7 +17,7 @@ import { MAX_PARAMS_NUM } from '@/protocol/processing';
 import { useUserStore } from '../stores/user-store';
 import { useExtStore } from './ext-store';
 import { ParamSchemeTable } from './param-scheme-table';
-import { flawOf, type ParamScheme } from '@/protocol/param-scheme';
+import { flawOf, lastChangeOf, type ParamScheme } from '@/protocol/param-scheme';
 import { ProcessParamUtil } from './process-param-util';
 
 /** The newest first; those without a date follow, by id. */
@@ -125,13 +125,16 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     attempt(name, async () => {
       const scheme = await table.getScheme(id);
       if (!scheme) throw new Error(`There is no scheme ${id}.`);
-      await table.batchUpdateSchemes([{ ...scheme, ...changes }]);
+      await table.batchUpdateSchemes([{ ...scheme, ...changes, updateAt: Date.now() }]);
       await followTable();
     });
 
   const toLocal = (scheme: ParamScheme): ParamScheme => {
     const { name, processingMode, processingType, deviceCreate, data, devicePower, associationDevice } = scheme;
+    const { createdAt, updateAt } = scheme;
     return {
+      // Another computer knows by them which version is newer.
+      ...pickBy({ createdAt, updateAt }, Number.isFinite),
       id: scheme.associationId || scheme.id,
       name,
       processingMode,
@@ -159,7 +162,8 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
       const { id, processingType } = scheme;
       const before = known.get(id);
       const count = counts.get(processingType) ?? 0;
-      if (before) replaced.set(id, { ...scheme, ...(before.createdAt && { createdAt: before.createdAt }) });
+      const updateAt = lastChangeOf(scheme) || Date.now();
+      if (before) replaced.set(id, { ...scheme, updateAt, ...(before.createdAt && { createdAt: before.createdAt }) });
       else if (added.has(id)) added.set(id, scheme);
       else if (count < MAX_PARAMS_NUM) {
         added.set(id, scheme);

@@ -48,8 +48,7 @@ export class ParamSchemeTable {
   }
 
   async batchUpdateSchemes(schemes: ParamScheme[]): Promise<void> {
-    const updateAt = Date.now();
-    await (await this.open()).updateData(STORE, ...schemes.map(scheme => ({ ...scheme, updateAt })));
+    await (await this.open()).updateData(STORE, ...schemes);
   }
 
   async batchRemoveSchemes(ids: string[]): Promise<void> {
