@@ -163,6 +163,7 @@ export class DxfSvgConverter {
     for (const part of entity.parts) this.parseEntity(part, place);
     // Nothing, in however many rows.
     if (!block.entities.length) return;
+    if (this.#drawing.clipped.has(entity.text(5) ?? '')) this.#omit('clip');
     const [x, y] = entity.points(10)[0] ?? [0, 0];
     const scaleX = entity.number(41, 1) || 1;
     const turn = (entity.number(50) * Math.PI) / 180;

@@ -259,6 +259,30 @@ describe('a DXF drawing', () => {
     expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual(omitted);
   });
 
+  it.each([
+    ['nearly a circle', entity('ARC', [40, 9], [50, 0], [51, 359.9999]), false],
+    ['nearly an ellipse', entity('ELLIPSE', [11, 9], [21, 0], [40, 0.5], [41, 0], [42, 6.28318]), false],
+    ['a circle that is written as an arc', entity('ARC', [40, 9], [50, 0], [51, 360]), true],
+    ['an arc over the start of a turn', entity('ARC', [40, 9], [50, 300], [51, 60]), true],
+  ])('has the other reader draw only what it can: %s', (_, content, isForOther) => {
+    const blocks = [...entity('BLOCK', [2, 'B']), ...content, ...entity('ENDBLK')];
+    for (const text of [write(content), write(entity('INSERT', [2, 'B']), { blocks })])
+      expect(preprocess({ text, options: { parser: 'new' } }).svg !== preprocess(text).svg).toBe(isForOther);
+  });
+
+  it('names blocks of which only a part was to be seen', () => {
+    const blocks = [...entity('BLOCK', [2, 'B']), ...line(0, 0, 9, 9), ...entity('ENDBLK')];
+    const inserts = ['A1', 'A2', 'A3'].flatMap(handle => entity('INSERT', [5, handle], [2, 'B']));
+    const clip = (owner: string, isOn: number) => [
+      ...entity('DICTIONARY', [5, `${owner}0`], [330, owner], [3, 'ACAD_FILTER'], [360, `${owner}1`]),
+      ...entity('DICTIONARY', [5, `${owner}1`], [330, `${owner}0`], [3, 'SPATIAL'], [360, `${owner}2`]),
+      ...entity('SPATIAL_FILTER', [5, `${owner}2`], [330, `${owner}1`], [70, 2], [71, isOn]),
+    ];
+    const text = write(inserts, { blocks, objects: [...clip('A1', 1), ...clip('A2', 0)] });
+    expect(preprocess(text).omitted).toEqual({ clip: 1 });
+    expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual({ clip: 1 });
+  });
+
   it('ends where a hatch names more than it has', () => {
     const edges: Group[] = [[91, 1e9], [92, 1], [93, 1e9], [72, 4], [94, 3], [95, 1e9], [96, 1e9], [40, 0]]; // prettier-ignore
     const polyline: Group[] = [[91, 1e9], [92, 2], [72, 0], [73, 1], [93, 1e9], [10, 0], [20, 0], [10, 9], [20, 0], [10, 9], [20, 9]]; // prettier-ignore

@@ -21,7 +21,7 @@ export interface DxfReply {
 /** What the other reader draws; it says nothing of the rest. */
 const KNOWN_TO_PACKAGE = new Set('LINE LWPOLYLINE POLYLINE CIRCLE ARC ELLIPSE SPLINE'.split(' '));
 
-function passedOver({ entities, blocks, layers }: DxfDrawing): Record<string, number> {
+function passedOver({ entities, blocks, layers, clipped }: DxfDrawing): Record<string, number> {
   const omitted: Record<string, number> = {};
   const omit = (kind: string) => (omitted[kind] = (omitted[kind] ?? 0) + 1);
   let visits = 0;
@@ -34,6 +34,7 @@ function passedOver({ entities, blocks, layers }: DxfDrawing): Record<string, nu
     const name = (entity.text(2) ?? '').toUpperCase();
     const block = blocks.get(name);
     if (!block || open.includes(name)) return void omit('BLOCK');
+    if (clipped.has(entity.text(5) ?? '')) omit('clip');
     for (const part of [...entity.parts, ...block.entities]) visit(part, [...open, name]);
   };
   for (const entity of entities) visit(entity, []);
@@ -47,18 +48,34 @@ function omittedByPackage(text: string, drawing: DxfDrawing): Record<string, num
   return seen ? { ...omitted, POINT: seen } : omitted;
 }
 
-/** In degrees, and more than any program writes: that reader walks through the turns one by one. */
-const LARGEST_ANGLE = 1e5;
-const ANGLES: Record<string, readonly number[]> = { ARC: [50, 51], ELLIPSE: [41, 42] };
+/** Where arcs have their angles, and how much of those is a whole turn. */
+const ANGLES: Record<string, readonly [from: number, to: number, turn: number]> = {
+  ARC: [50, 51, 360],
+  ELLIPSE: [41, 42, Math.PI * 2],
+};
+/** More than any program writes: that reader walks through them one by one. */
+const MOST_TURNS = 300;
+/** Of a turn. Where an arc's ends come closer, its middle can't be told from them. */
+const SMALLEST_GAP = 1 / 360;
 
-const hasManyTurns = (entity: DxfEntity) =>
-  ANGLES[entity.type]?.some(code => Math.abs(entity.number(code)) > LARGEST_ANGLE) ?? false;
+/** Whether that reader would be busy with an arc for ever, lose it or draw it in another place. */
+function isBeyondIt(entity: DxfEntity): boolean {
+  const { type } = entity;
+  if (!Object.hasOwn(ANGLES, type)) return false;
+  const [first, last, turn] = ANGLES[type];
+  const [from, to] = [entity.number(first) / turn, entity.number(last, type === 'ARC' ? 0 : turn) / turn];
+  if (Math.max(Math.abs(from), Math.abs(to)) > MOST_TURNS) return true;
+  // As a whole circle it only knows these.
+  if ([0, 1].some(whole => Math.abs(to - from - whole) < 1e-10)) return false;
+  const sweep = to - from - Math.floor(to - from);
+  return sweep < 1e-10 || sweep > 1 - SMALLEST_GAP;
+}
 
-/** Whether that reader would go on for ever: it knows no limits, and a few lines can ask for any number of copies. */
-function isEndless({ entities, blocks }: DxfDrawing): boolean {
+/** Whether that reader can draw all of it. It knows no limits, and a few lines can ask for any number of copies. */
+function isForPackage({ entities, blocks }: DxfDrawing): boolean {
   const sizes = new Map<string, number>();
   const sizeOf = (entity: DxfEntity): number => {
-    if (entity.type !== 'INSERT') return hasManyTurns(entity) ? Infinity : 1;
+    if (entity.type !== 'INSERT') return isBeyondIt(entity) ? Infinity : 1;
     const name = (entity.text(2) ?? '').toUpperCase();
     if (!sizes.has(name)) {
       // So is one that holds itself.
@@ -72,13 +89,13 @@ function isEndless({ entities, blocks }: DxfDrawing): boolean {
     return sizes.get(name)! * Math.max(1, entity.number(70, 1)) * Math.max(1, entity.number(71, 1));
   };
   const copies = entities.filter(entity => entity.type === 'INSERT').reduce((sum, entity) => sum + sizeOf(entity), 0);
-  return copies > MOST_COPIES || entities.some(hasManyTurns);
+  return copies <= MOST_COPIES && !entities.some(isBeyondIt);
 }
 
 /** The other reader, for drawings that ours reads badly: it writes SVG in the drawing's own units. */
 function convertByPackage(text: string): ConvertedDxf & { unitScale: number } {
   const drawing = readDxf(text);
-  if (isEndless(drawing)) return convert(text);
+  if (!isForPackage(drawing)) return convert(text);
   const omitted = omittedByPackage(text, drawing);
   try {
     const helper = new Helper(text);

@@ -79,6 +79,15 @@ export interface DxfDrawing {
   lineTypes: Map<string, number[]>;
   blocks: Map<string, DxfBlock>;
   entities: DxfEntity[];
+  /** Handles of the inserted blocks of which only a part is to be seen. */
+  clipped: Set<string>;
+}
+
+/** A clip belongs to a list of filters, that to the list of all that was added to the block, and that to the block. */
+function findClipped(clips: readonly DxfEntity[], ownerOf: ReadonlyMap<string, string>): Set<string> {
+  const isShown = (clip: DxfEntity) => clip.number(71, 1) !== 0;
+  const upwards = (handle = '') => ownerOf.get(handle) ?? '';
+  return new Set(clips.filter(isShown).flatMap(clip => upwards(upwards(clip.text(330))) || []));
 }
 
 /** Gaps are given as numbers below zero, and a dot as zero. */
@@ -102,7 +111,10 @@ export function readDxf(text: string): DxfDrawing {
     lineTypes: new Map(),
     blocks: new Map(),
     entities: [],
+    clipped: new Set(),
   };
+  const clips: DxfEntity[] = [];
+  const ownerOf = new Map<string, string>();
   let section = '';
   let hasSections = false;
   let variable = '';
@@ -125,6 +137,9 @@ export function readDxf(text: string): DxfDrawing {
           lineType: entity.text(6)?.toUpperCase(),
         });
       else if (type === 'LTYPE') drawing.lineTypes.set((entity.text(2) ?? '').toUpperCase(), readDashes(entity));
+    } else if (section === 'OBJECTS') {
+      if (type === 'SPATIAL_FILTER') clips.push(entity);
+      else if (type === 'DICTIONARY') ownerOf.set(entity.text(5) ?? '', entity.text(330) ?? '');
     } else if (section === 'BLOCKS' && type === 'BLOCK') {
       block = { base: entity.points(10)[0] ?? [0, 0], entities: [] };
       drawing.blocks.set((entity.text(2) ?? '').toUpperCase(), block);
@@ -154,6 +169,7 @@ export function readDxf(text: string): DxfDrawing {
     } else if (entity) groups.keep(code);
   }
   finish();
+  drawing.clipped = findClipped(clips, ownerOf);
   if (!hasSections) throw new Error('The file is no DXF drawing.');
   return drawing;
 }

@@ -11,13 +11,14 @@ const section = (name: string, groups: readonly Group[]): Group[] => [
 ];
 export const write = (
   entities: Group[],
-  { header = [] as Group[], tables = [] as Group[], blocks = [] as Group[] } = {},
+  { header = [] as Group[], tables = [] as Group[], blocks = [] as Group[], objects = [] as Group[] } = {},
 ) =>
   [
     ...section('HEADER', header),
     ...section('TABLES', tables),
     ...section('BLOCKS', blocks),
     ...section('ENTITIES', entities),
+    ...section('OBJECTS', objects),
     [0, 'EOF'],
   ]
     .flat()
