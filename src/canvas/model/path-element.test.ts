@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { loadPathKitForTests } from '../../../tests/helpers/load-path-kit';
 import { SceneNode } from '../scene';
 import { createDisplayByType } from './factory';
-import { CustomCurvePathElement, DPATH_AUTO_OPTIMIZE_CONFIG, PathElement } from './path-element';
+import { CustomCurvePathElement, PathElement } from './path-element';
 import { SVGGraphicsNode } from './svg-node';
 
 const path = (dPath: string, record = {}) => new PathElement(null, { dPath, ...record });
@@ -51,11 +51,8 @@ describe('PathElement', () => {
     expect(large.dPath).toBe('M0,0L100,0L100,50Z');
     expect(large.getBounds().width).toBeCloseTo(1000, 9);
     expect(large.getBounds().height).toBeCloseTo(500, 9);
-    const { onUpdatePath } = DPATH_AUTO_OPTIMIZE_CONFIG;
-    onUpdatePath.enabled = true;
-    expect(path('M0 0L90000 0', { maxSize: 0 }).dPath).toBe('M0 0L90000 0');
-    expect(path('M0 0L90000 9').getBounds().width).toBeCloseTo(90000, 6);
-    onUpdatePath.enabled = false;
+    // Unless somebody asks for it, a path is as its record says.
+    expect(path('M0 0L900000 9').dPath).toBe('M0 0L900000 9');
   });
 
   it('survives writing and reading below a turned parent', () => {

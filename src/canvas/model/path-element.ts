@@ -20,8 +20,11 @@ import { PathShapeBuilder } from './path-shape';
 import { getSvgLength, getSvgPoints } from './shapes/svg-lengths';
 import { SVGGraphicsNode, type SceneContext } from './svg-node';
 
-/** Paths larger than this are drawn smaller and enlarged again, which keeps coordinates within what drawing can take. */
-export const DPATH_AUTO_OPTIMIZE_CONFIG = { onUpdatePath: { enabled: false, maxSize: 100_000 } };
+/**
+ * Paths may be stored smaller and enlarged again by their element; 0 leaves all as they are. Whoever gives an element the
+ * place that its path asks for doesn't know of that, and would show it smaller.
+ */
+export const DPATH_AUTO_OPTIMIZE_CONFIG = { onUpdatePath: { enabled: true, maxSize: 0 } };
 
 export interface ParsePathOptions extends Omit<PathMatrixOptions, 'relMat'> {
   /** 0 sets no bound. */

@@ -34,6 +34,23 @@ it.each([
   expect([again.x, again.y]).toEqual([bitmap.x, bitmap.y]);
 });
 
+it('lays paths of large pictures where they belong: colours that were traced, and a mask', () => {
+  const canvas = createTestCanvas();
+  const matrixByViewport = { a: 0.05, b: 0, c: 0, d: 0.05, tx: 10, ty: 20 };
+  const colours = ['M0 0H6200V300H0Z', 'M6000 100H6200V300H6000Z'];
+  const size = { width: 310, height: 15, originWidth: 6200, originHeight: 300, scale: { x: 0.05, y: 0.05 } };
+  const mask = { type: 'PATH', dPath: 'M100 0H6200V300H100Z', offsetX: 0, offsetY: 0 };
+  canvas.importDisplayJSON([
+    ...colours.map((dPath, i) => shapeRecord(`colour${i}`, { type: 'PATH', dPath, matrixByViewport })),
+    shapeRecord('photo', { type: 'BITMAP', ...size, x: 10, y: 20, mask }),
+  ]);
+  const [whole, part, photo] = ['colour0', 'colour1', 'photo'].map(id => canvas.getElementById(id)!);
+  const close = (values: number[]) => values.map(value => expect.closeTo(value, 6));
+  expect(boxOf(whole)).toEqual(close([10, 20, 310, 15]));
+  expect(boxOf(part)).toEqual(close([310, 25, 10, 10]));
+  expect(boxOf(getMaskObject(photo)!)).toEqual(close([15, 20, 305, 15]));
+});
+
 /** By a rounded rectangle, and then made twice as large. */
 function cutPhoto() {
   const canvas = createTestCanvas();

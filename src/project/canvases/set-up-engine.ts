@@ -1,7 +1,6 @@
 import { colord } from 'colord';
 import { installCanvasDebugTools } from '@/canvas/debug';
 import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
-import { DPATH_AUTO_OPTIMIZE_CONFIG } from '@/canvas/model/path-element';
 import { ColorUtil } from '@/canvas/model/svg-import/colour-util';
 import { MASK_EDITING_CONFIG } from '@/canvas/q-canvas/mask-editing-config';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
@@ -24,7 +23,6 @@ export function setUpCanvasEngine({ drawing, handlers, workers, booleanService }
   provideCanvasHandlers(handlers);
   WorkerManager.provide(workers);
   DIContainer.getInstance().register(SKIA_BOOL_WORKER, booleanService, { isSingleton: true });
-  DPATH_AUTO_OPTIMIZE_CONFIG.onUpdatePath.enabled = true;
   MASK_EDITING_CONFIG.enabledDoubleClickInteraction = true;
   ColorUtil.converToLayerColor = nearestLayerColor;
   ColorUtil.convertFillColor = fill => fill;
