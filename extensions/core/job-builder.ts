@@ -6,15 +6,8 @@ import { FRAME_FILE, type MachineStatus } from '@/protocol/machine-commands';
 import { PROCESSING_EVENT, PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
-import {
-  digestOf,
-  followJob,
-  forgetMeasured,
-  isMeasuredLast,
-  isWithin,
-  type MeasuredSurface,
-  noteJobOnMeasured,
-} from './surface/measuring';
+import { isWithin, type MeasuredSurface } from './surface/area';
+import { digestOf, followJob, forgetMeasured, isMeasuredLast, noteJobOnMeasured } from './surface/measured-here';
 
 /**
  * Below the folder of the view's temporary job: what it is made of, and apart from that what is exported, or framed before

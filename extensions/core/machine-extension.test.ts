@@ -6,7 +6,7 @@ import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineConnection } from './connection';
 import type { MachineExtension } from './machine-extension';
 import { JobSending } from './sending';
-import { digestOf, isMeasuredLast, noteMeasured } from './surface/measuring';
+import { digestOf, isMeasuredLast, noteMeasured } from './surface/measured-here';
 
 /** Files on their way to a machine in the network. */
 let transfers: { name: string; isStopped: boolean; arrive(): void }[];

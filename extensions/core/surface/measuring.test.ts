@@ -1,17 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { MachineConnection } from '../connection';
-import {
-  areaAround,
-  digestOf,
-  followJob,
-  forgetMeasured,
-  gridOver,
-  isMeasuredLast,
-  isWithin,
-  noteJobOnMeasured,
-  noteMeasured,
-  SurfaceMeasuring,
-} from './measuring';
+import { areaAround, gridOver, isWithin } from './area';
+import { SurfaceMeasuring } from './measuring';
 
 const answering = (answer: (x: number, y: number) => unknown) =>
   new SurfaceMeasuring(
@@ -49,39 +39,6 @@ it('measures a full grid without needless ways', async () => {
   ]);
   expect(surface!.points.every(({ x, y, z }) => z === x + y)).toBe(true);
   expect(gridOver({ ...area, width: 0 }, 12).length).toBeGreaterThan(0);
-});
-
-it('takes only what a machine has measured last for the heights that it works on', async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key), setItem: kept.set.bind(kept) });
-  const surface = { points: [{ x: 0, y: 0, z: 7 }], area };
-  const next = { ...surface, points: [{ x: 0, y: 0, z: 8 }] };
-  const [first, second] = await Promise.all([surface, next].map(digestOf));
-  await noteMeasured(surface, 'one', '');
-  expect(['one', 'other', ''].map(snCode => isMeasuredLast(first, snCode))).toEqual([true, false, true]);
-  expect(isMeasuredLast(second, 'one')).toBe(false);
-  await noteMeasured(next, 'one', 'before');
-  expect([first, second].map(one => isMeasuredLast(one, 'one'))).toEqual([false, true]);
-
-  // What is made of it leaves it there; another computer's job, or a night without power, may not.
-  followJob('one', 'before');
-  for (const refused of ['refused', 'refused again']) {
-    noteJobOnMeasured('one', refused);
-    followJob('one', 'before');
-  }
-  noteJobOnMeasured('one', 'own');
-  followJob('one', 'own');
-  followJob('other', 'theirs');
-  expect(isMeasuredLast(second, 'one')).toBe(true);
-  for (const job of ['theirs', '']) {
-    await noteMeasured(next, 'one', 'own');
-    followJob('one', job);
-    expect(isMeasuredLast(second, 'one')).toBe(false);
-  }
-  await noteMeasured(next, 'one', 'own');
-  forgetMeasured('one');
-  expect(isMeasuredLast(second, 'one')).toBe(false);
-  vi.unstubAllGlobals();
 });
 
 it('takes no answer for a height that is none', async () => {
