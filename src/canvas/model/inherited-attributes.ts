@@ -1,10 +1,10 @@
-import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { deepCopy, mergeDeep } from './deep-copy';
+import { DEFAULT_PROCESS_ATTRIBUTES } from './bitmap/process-attributes';
+import { deepCopy } from './deep-copy';
 import { clonePickDisplayStyle } from './display-style';
 import type { CanvasElement, ElementRecord } from './element';
 
-/** What a new element keeps of the one it is made from; place and identity come from the operation that makes it. */
-export const INHERITABLE_ATTRIBUTE_KEYS = [
+/** What is neither place nor identity nor content. */
+const INHERITABLE_ATTRIBUTE_KEYS = [
   'isFill',
   'lockRatio',
   'zOrder',
@@ -19,34 +19,32 @@ export const INHERITABLE_ATTRIBUTE_KEYS = [
   'name',
   'originColor',
   'sourceId',
-] as const;
+];
 
-/** An element that only gets another outline keeps more: also what a machine has noted on it, such as lead lines. */
-const ATTRIBUTES_BESIDE_OUTLINE = [...INHERITABLE_ATTRIBUTE_KEYS, 'fillRule', 'customData', 'resourceOrigin'] as const;
+const { currentUrl: _, ...ADJUSTMENTS } = DEFAULT_PROCESS_ATTRIBUTES;
 
-const TYPE_INHERITABLE_ATTRIBUTE_KEYS: Readonly<Record<string, readonly string[]>> = {
-  [DISPLAY_TYPE.TEXT]: ['style'],
-  [DISPLAY_TYPE.PATH]: ['fillRule'],
+/** What belongs to the content, and still holds for what comes of it or stands in its place. */
+const BESIDES = {
+  /** Single letters, or outlines of their own. */
+  part: ['style', 'fillRule'],
+  /** The same outline, changed. What a machine has noted on it, such as lead lines, goes with it. */
+  outline: ['fillRule', 'resourceOrigin', 'customData'],
+  /** Another picture, as loaded: it is to look like the one before. */
+  picture: [...Object.keys(ADJUSTMENTS), 'customData'],
 };
 
-const pick = (element: CanvasElement, keys: readonly string[]): ElementRecord =>
-  Object.fromEntries(keys.map(key => [key, deepCopy((element as Record<string, any>)[key])]));
-
-export function pickInheritableAttributes(element: CanvasElement): ElementRecord {
-  return mergeDeep(pick(element, INHERITABLE_ATTRIBUTE_KEYS), element.displayStyle ?? {});
-}
-
-/** All but its outline, its place and its id. */
-export function pickAttributesBesideOutline(element: CanvasElement): ElementRecord {
-  const own = ATTRIBUTES_BESIDE_OUTLINE.filter(key => key in element);
-  return { ...pick(element, own), ...clonePickDisplayStyle(element.displayStyle) };
-}
-
-/** With what elements of this type have besides: the style of a text, the fill rule of a path. */
-export function pickTypedInheritableAttributes(element: CanvasElement): ElementRecord {
-  const extra = TYPE_INHERITABLE_ATTRIBUTE_KEYS[element.type] ?? [];
-  return mergeDeep(
-    pick(element, [...INHERITABLE_ATTRIBUTE_KEYS, ...extra]),
-    element.clonePickDisplayStyle(element.displayStyle),
+/**
+ * What an element, or its record, hands on to the one that takes its place with another outline, picture or text. Without
+ * `besides`, nothing of its content goes on.
+ */
+export function pickInheritableAttributes(
+  former: CanvasElement | ElementRecord,
+  besides?: keyof typeof BESIDES,
+): ElementRecord {
+  const all = former as Record<string, unknown>;
+  const keys = [...INHERITABLE_ATTRIBUTE_KEYS, ...(besides ? BESIDES[besides] : [])].filter(
+    key => all[key] !== undefined,
   );
+  const style = 'displayStyle' in former ? (former as CanvasElement).displayStyle : (former as ElementRecord);
+  return { ...Object.fromEntries(keys.map(key => [key, deepCopy(all[key])])), ...clonePickDisplayStyle(style) };
 }

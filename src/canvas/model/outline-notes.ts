@@ -1,6 +1,6 @@
 import { Bounds } from '@/geometry/bounds';
 import { isClosedContour, NODE_TOLERANCE } from '@/geometry/closed';
-import type { PathData } from '@/geometry/path-data';
+import { PathData } from '@/geometry/path-data';
 import { polygonArea } from '@/geometry/points-and-rects';
 import { deepCopy } from './deep-copy';
 
@@ -146,15 +146,24 @@ export function renewNotes(customData: CustomData, elements: readonly Part[]): C
   return former.length || joined ? { ...customData, ...Object.fromEntries(former), ...joined } : customData;
 }
 
-/** What is noted on each contour of a path, once it is an element of its own. */
-export function divideNotes(customData: CustomData, contours: () => readonly PathData[]): CustomData[] {
+/** What is noted on each part of a path, once it is an element of its own. */
+export function divideNotes(customData: CustomData, parts: () => readonly PathData[]): CustomData[] {
   const noted = notesOf(customData);
   if (!noted.length) return [];
   let before = 0;
-  return contours().map(contour => {
-    const own = ringsOf(contour).length ? before++ : undefined;
+  return parts().map(part => {
+    const start = before;
+    before += ringsOf(part).length;
+    const end = before;
+    const isIn = (ring: number) => ring >= start && ring < end;
     return Object.fromEntries(
-      noted.map(([key, notes]) => [key, renumber(notes, ring => (ring === own ? 0 : undefined))]),
+      noted.map(([key, notes]) => [key, renumber(notes, ring => (isIn(ring) ? ring - start : undefined))]),
     );
   });
+}
+
+/** The same for elements that together take the place of another one, each as it lies there. */
+export function handOnNotes(noted: NotedPath, parts: readonly PathData[]): CustomData[] {
+  const whole = () => new PathData().addString(parts.join(''));
+  return divideNotes(followOutlines(noted, whole), () => parts);
 }

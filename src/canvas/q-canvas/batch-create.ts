@@ -8,8 +8,9 @@ import { DISPLAY_CONTAINER, DISPLAY_VIEW_TYPE, OPERATION_TYPE } from '../enums';
 import type { BitmapElement } from '../model/bitmap';
 import { loadPicture } from '../model/bitmap/image-loading';
 import { getMatrixWithin, isMirrored } from '../model/element-transform';
-import { INHERITABLE_ATTRIBUTE_KEYS } from '../model/inherited-attributes';
+import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { getMaskObject } from '../model/masks';
+import { handOnNotes, rememberNotes } from '../model/outline-notes';
 import type { ArrayOptions } from '../tools/arrays';
 import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 import { setMatrixWithin } from './element-placement';
@@ -36,30 +37,11 @@ export interface DynamicEntry extends Omit<ReplaceOptions, 'originAttr' | 'isSvg
   originAttr?: ElementRecord;
 }
 
-const KEPT = [...INHERITABLE_ATTRIBUTE_KEYS, 'fillRule', 'id', 'fill', 'stroke', 'refId'];
-
-const PICTURE_SETTINGS = [
-  'filterAttrsMap',
-  'filterList',
-  'sharpness',
-  'saturation',
-  'brightness',
-  'contrast',
-  'temperature',
-  'tone',
-  'grayValue',
-  'colorInverted',
-];
-
-const pick = (record: ElementRecord, keys: readonly string[]): ElementRecord =>
-  Object.fromEntries(keys.filter(key => record[key] !== undefined).map(key => [key, record[key]]));
-
 /** Its holes are a drawing's own, and so are its colours, unless it is what a canvas has written of mere lines. */
 function pickBesideDrawing(record: ElementRecord, drawing: unknown): ElementRecord {
   const hasOnlyLines = (drawing as Partial<Element>).querySelector?.(`[data-view-type=${DISPLAY_VIEW_TYPE.LASER}]`);
-  const own = hasOnlyLines ? ['fillRule'] : ['fillRule', 'fill', 'stroke'];
-  const kept = KEPT.filter(key => !own.includes(key));
-  return pick(record, kept);
+  const { fill, stroke, ...own } = pickInheritableAttributes(record);
+  return hasOnlyLines ? { ...own, fill, stroke } : own;
 }
 
 /** Lines are drawn as wide as they are in the size that the drawing gets. */
@@ -275,9 +257,11 @@ export class BatchCreateMixin {
     else if (type === 'TEXT') result = this.replaceText([...elements], originAttr, sourceData, attr);
     else if (type === 'VECTOR') {
       const { svg: source, imgSize } = sourceData;
-      const kept = pickBesideDrawing(originAttr, source);
-      if (!isSvgSameId) delete kept.id;
+      const own = pickBesideDrawing(originAttr, source);
       const former = idsOf(elements);
+      const pathOf = (element: SceneElement) =>
+        element.toPathData().clone().transform(getMatrixWithin(element, this.viewport));
+      const noted = elements[0] && rememberNotes(elements[0].customData, () => pathOf(elements[0]));
       // The new drawing may take over the id, so the old one has to go first.
       const records = this.recordsOf(elements, { texture: true });
       if (former.length) this.removeElements(former);
@@ -287,7 +271,11 @@ export class BatchCreateMixin {
         loaded = await this.loadResToViewport(
           'svg',
           { source, scale: scaleInBox(imgSize, box, attr) },
-          { displayJSON: kept, needRecord: false, ignoreUpdateZOrder: true },
+          {
+            displayJSON: isSvgSameId ? { ...own, id: originAttr.id } : own,
+            needRecord: false,
+            ignoreUpdateZOrder: true,
+          },
         );
       } finally {
         this.composing--;
@@ -299,6 +287,8 @@ export class BatchCreateMixin {
       moveUnit(this.viewport, result, { x: box.x, y: box.y });
       this.adjustDisplay(result, { sourceSize: imgSize, targetSize: box, ...attr });
       this.turnAs(originAttr, result, sourceData.isAsSeen);
+      const notes = noted?.outlines ? handOnNotes(noted, result.map(pathOf)) : [];
+      for (const [index, customData] of notes.entries()) Object.assign(result[index], { customData });
     }
     if (originAttr.zOrder !== undefined) for (const element of result) element.zOrder = originAttr.zOrder;
     this.transformer.updateGroupBounds();
@@ -324,7 +314,8 @@ export class BatchCreateMixin {
     const [added] = this.addDisplayToContainerByJSON(
       [
         {
-          ...pick(originAttr, [...KEPT, ...PICTURE_SETTINGS]),
+          ...pickInheritableAttributes(originAttr, 'picture'),
+          id: originAttr.id,
           type: DISPLAY_TYPE.BITMAP,
           base64,
           x: box.x,

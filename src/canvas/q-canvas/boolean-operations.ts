@@ -9,11 +9,7 @@ import { BOOL_OP, OPERATION_TYPE } from '../enums';
 import { ascending, isGrouped, shownAmong } from '../grouping';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
-import {
-  pickAttributesBesideOutline,
-  pickInheritableAttributes,
-  pickTypedInheritableAttributes,
-} from '../model/inherited-attributes';
+import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { createDisplayByType } from '../model/kinds';
 import { formsOfLine } from '../model/text/letter-forms';
 import { divideNotes, joinNotes } from '../model/outline-notes';
@@ -216,7 +212,7 @@ export class BooleanOperationsMixin {
       .filter(element => !type || element.type === type)
       .sort(ascending);
     const pairs = sources.flatMap(source => {
-      const { groupTag: _groupTag, ...json } = pickAttributesBesideOutline(source);
+      const { groupTag: _groupTag, ...json } = pickInheritableAttributes(source, 'outline');
       const path = this.buildCompoundPath([source], json);
       return path ? [{ source, path }] : [];
     });
@@ -237,7 +233,7 @@ export class BooleanOperationsMixin {
     { autoSelected = true, willRecord = true, json }: ReplaceOptions = {},
   ): SceneElement[] {
     const parts = elements.flatMap(element => {
-      const { groupTag, ...attributes } = pickTypedInheritableAttributes(element);
+      const { groupTag, ...attributes } = pickInheritableAttributes(element, 'part');
       if (isGrouped(element)) attributes.groupTag = groupTag;
       return splitter(element, { ...attributes, sourceId: element.id, ...json }, this.viewport);
     });

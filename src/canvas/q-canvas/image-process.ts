@@ -6,6 +6,8 @@ import { pictureOf } from '../formats/element-picture';
 import type { BitmapElement } from '../model/bitmap';
 import { loadPicture } from '../model/bitmap/image-loading';
 import { encodePicture, separateInks } from '../model/bitmap/picture-tasks';
+import { DEFAULT_PROCESS_ATTRIBUTES } from '../model/bitmap/process-attributes';
+import { deepCopy } from '../model/deep-copy';
 import { untilReady } from '../model/element-utilities';
 import { getOpaquePixelBounds } from '../model/image-routines';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
@@ -145,22 +147,11 @@ export class ImageProcessMixin {
     const records = pictures.map((base64, i) => ({
       ...base,
       base64,
-      filterList: [],
-      filterList_V2: [],
-      filterAttrsMap: undefined,
-      grayValue: [0, 255],
-      sharpness: 50,
-      brightness: 0,
-      contrast: 0,
-      saturation: 0,
-      temperature: 0,
-      tone: 0,
-      colorInverted: false,
+      ...deepCopy(DEFAULT_PROCESS_ATTRIBUTES),
       sourceId: id,
       layerTag: colors[i],
       layerColor: colors[i],
       name: names[i],
-      currentUrl: '',
       // What an image tool remembers of the whole picture is none of a plate.
       modifyData: {},
     }));

@@ -29,19 +29,6 @@ export interface TracedText {
   padding: number;
 }
 
-const STROKE_ATTRIBUTES = [
-  'lockRatio',
-  'layerTag',
-  'layerColor',
-  'visible',
-  'enableFill',
-  'enableTransform',
-  'lockState',
-  'visibleState',
-  'originColor',
-  'fillRule',
-] as const;
-
 /** Single strokes for texts in outline fonts, and what a weld of their letters starts from. */
 export class TextOutlinesMixin {
   /** Pictures of the selected texts for the tracer; none when anything else is selected. */
@@ -79,13 +66,14 @@ export class TextOutlinesMixin {
     for (const { path, id, scale, padding } of results) {
       const text = path?.trim() ? this.getElementById(id) : undefined;
       if (!text) continue;
-      const attributes = Object.fromEntries(
-        STROKE_ATTRIBUTES.map(key => [key, (text as unknown as ElementRecord)[key]]),
-      );
+      const { fill, name: _name, groupTag: _groupTag, ...own } = pickInheritableAttributes(text);
       const stroke = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
-        ...attributes,
+        ...own,
         type: DISPLAY_TYPE.PATH,
         dPath: path,
+        isFill: false,
+        fill: { ...fill, visible: false },
+        stroke: { visible: true, color: fill?.color },
         sourceId: text.isFill ? '' : text.id,
       });
       if (!stroke) continue;

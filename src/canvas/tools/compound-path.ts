@@ -12,8 +12,8 @@ import type {
   ToolCanvas,
 } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE } from '../enums';
-import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
+import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { divideNotes, renewNotes } from '../model/outline-notes';
 import type { PathElement } from '../model/path-element';
 import { reparentKeepingTransform } from '../model/placement';
@@ -38,7 +38,6 @@ export interface CompoundPathEditOptions {
   autoSelected?: boolean;
 }
 
-const COPIED_ATTRIBUTES = ['layerTag', 'layerColor', 'isFill'] as const;
 const isPath = (element: unknown): element is PathElement => (element as PathElement)?.type === DISPLAY_TYPE.PATH;
 const asElements = (paths: readonly PathElement[]) => paths as unknown as SceneElement[];
 
@@ -139,11 +138,8 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   #copiedAttributes(): ElementRecord {
     const target = this.#target!;
     const { viewType } = target;
-    return {
-      ...pick(target, COPIED_ATTRIBUTES),
-      ...clonePickDisplayStyle(target.displayStyle, ['stroke']),
-      ...(viewType && { viewType }),
-    };
+    const { sourceId: _sourceId, zOrder: _zOrder, ...own } = pickInheritableAttributes(target);
+    return { ...own, visible: this.#before.visible, ...(viewType && { viewType }) };
   }
 
   #adopt(path: PathElement): void {

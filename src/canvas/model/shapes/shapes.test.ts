@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { SceneInteraction, SceneNode, type ScenePointerEvent, type SourcePointerEvent } from '../../scene';
 import type { CanvasElement, ElementRecord } from '../element';
 import { createDisplayByType } from '../factory';
-import { pickTypedInheritableAttributes } from '../inherited-attributes';
+import { pickInheritableAttributes } from '../inherited-attributes';
 import {
   CircleElement,
   defaultAsymmetricControlPoints,
@@ -210,7 +210,7 @@ describe('the factory', () => {
 
   it('hands on the look of an element, not its place', () => {
     const rect = new RectElement({ ...common, width: 5, height: 5, fill: { color: 7 } });
-    const inherited = pickTypedInheritableAttributes(rect);
+    const inherited = pickInheritableAttributes(rect, 'part');
     expect(inherited).toMatchObject({ groupTag: 'g-1', fill: { color: 7 } });
     for (const key of ['x', 'id', 'type', 'style', 'fillRule']) expect(inherited).not.toHaveProperty(key);
   });

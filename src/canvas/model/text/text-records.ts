@@ -1,5 +1,8 @@
-import { cloneDeep, pick } from 'lodash-es';
+import { cloneDeep } from 'lodash-es';
 import { nanoid } from 'nanoid';
+import { clonePickDisplayStyle } from '../display-style';
+import { pickInheritableAttributes } from '../inherited-attributes';
+import type { ElementRecord } from '../record';
 import { splitTextToLines } from './characters';
 import { mmToPT, REFERENCE_FONT_SIZE } from './text-metrics';
 
@@ -70,32 +73,18 @@ export function detectSupportTextToPath(record: StoredRecord): boolean {
   return 'fontData' in record && 'charJSONs' in record;
 }
 
-const INHERITED = [
-  'isFill',
-  'lockRatio',
-  'isClosePath',
-  'zOrder',
-  'lineColor',
-  'fillColor',
-  'groupTag',
-  'layerTag',
-  'layerColor',
-  'visible',
-  'visibleState',
-  'lockState',
-  'enableTransform',
-];
-
 export function convertTextJSONToPathJSONs(record: StoredRecord): StoredRecord[] {
   if (!record.text || !record.fontData || !record.charJSONs) {
     console.warn('can not covert textJSON with an empty text, fontData or charJSONs');
     return [];
   }
-  const inherited = pick(record, INHERITED);
-  inherited.groupTag ||= `g-${nanoid()}`;
+  const own = pickInheritableAttributes(record);
+  own.groupTag ||= `g-${nanoid()}`;
   return (record.charJSONs as StoredRecord[]).map(glyph => ({
     ...cloneDeep(glyph),
-    ...inherited,
+    ...own,
+    // A gradient runs through the whole text.
+    ...clonePickDisplayStyle(glyph as ElementRecord),
     sourceId: record.id,
   }));
 }

@@ -28,7 +28,7 @@ import {
   type VECTOR_RECORD_TYPE,
 } from '../../enums';
 import { getMatrixWithin } from '../../model/element-transform';
-import { pickAttributesBesideOutline } from '../../model/inherited-attributes';
+import { pickInheritableAttributes } from '../../model/inherited-attributes';
 import { followOutlines, lookAgain, rememberNotes, type NotedPath } from '../../model/outline-notes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
@@ -450,7 +450,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
 /** What the path that takes an element's place keeps of it. */
 const originOf = (element: SceneElement): ElementRecord => ({
   id: element.id,
-  ...pickAttributesBesideOutline(element),
+  ...pickInheritableAttributes(element, 'outline'),
 });
 
 interface GradientLine {
