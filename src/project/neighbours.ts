@@ -145,6 +145,8 @@ export interface BatchTemplateSide {
   ): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
   /** The numbers of the others, written out. */
   getRowsLeftOut(canvasId?: string): string;
+  /** Columns that no piece can show, since their element is gone. */
+  getColumnsLost(canvasId?: string): string;
   /** What the row has now, for `made` of its job. */
   readRow(templateId: string, canvasId?: string): Record<string, string>;
   noteRowJob(

@@ -22,7 +22,7 @@ import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
 import { contentsOf, type RowContents, type RowJob } from './data/ledger';
-import { writeRowNumbers, type BatchRow, type SourceData } from './data/table';
+import { findExchanged, writeRowNumbers, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
 /** True while the wizard is shown. */
@@ -129,6 +129,16 @@ export class BatchTemplateService {
     const made = new Set(this.getCompleteRows(canvasId).map(({ order }) => order));
     const count = this.#data.get(canvasId)?.tableData.top?.size ?? 0;
     return writeRowNumbers(Array.from({ length: count }, (_, order) => order).filter(order => !made.has(order)));
+  }
+
+  /** Columns whose element has gone, be it deleted, welded, or repeated: the names, as people write them. */
+  static getColumnsLost(canvasId = QCanvasManager.id): string {
+    const data = this.#data.get(canvasId);
+    if (!data) return '';
+    const { activeVar, cachedVar } = data.varListModel;
+    const exchanged = findExchanged(data.tableData.top ?? new Map());
+    const lost = cachedVar.filter(variable => !activeVar.includes(variable) && exchanged.has(variable.id));
+    return lost.map(({ name }) => name).join(', ');
   }
 
   /** A row's job gets on its way, or the row isn't wanted. Meanwhile another canvas may be shown than the row's own. */
