@@ -565,7 +565,7 @@ it('exports files under names of their own', async () => {
   const cells = variables.map(own => withContent(createCell(own), toContent(PIXEL)!));
   const { rows, files } = await collectRows(variables, new Map([['r', { order: 0, data: cells }]]));
   expect(rows[1]).toEqual(['Logo_1_1', 'logo_1_1_']);
-  expect([...files.values()]).toEqual(['Logo_1_1.png', 'logo_1_1_.png']);
+  expect([...files.values()].map(({ name }) => name)).toEqual(['Logo_1_1.png', 'logo_1_1_.png']);
 });
 
 it('takes no file for a picture whose type is a way to somewhere else', () => {

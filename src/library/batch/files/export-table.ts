@@ -5,6 +5,7 @@ import { isDrawing, type Content } from '../data/contents';
 import { findContent } from '../data/resolve-table';
 import { hasFile, shownCells, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
 import { plainName } from './file-names';
+import { markAsOwn } from './own-mark';
 
 const EXPORT_FILE_NAME = 'Qarro batch design – data upload template';
 
@@ -23,7 +24,8 @@ const toFileName = (name: string) => toPlainName(name).replace(/^\.+/, '_') || '
 
 /** The rows as texts, and the files that they name. The same content is one file. */
 export async function collectRows(variables: readonly BatchVariable[], table: BatchTable) {
-  const files = new Map<Content, string>();
+  /** `ownOf`: the variable whose element shows it by itself. */
+  const files = new Map<Content, { name: string; ownOf?: string }>();
   const known = new Set(variables.map(({ id }) => id));
   const taken = new Set<string>();
   /** A cell names its file without the ending, and capitals don't count. */
@@ -37,8 +39,12 @@ export async function collectRows(variables: readonly BatchVariable[], table: Ba
     const content = await findContent(cell);
     if (!content) return '';
     const ending = isDrawing(content) ? 'svg' : content.type.slice('image/'.length);
-    if (!files.has(content)) files.set(content, `${freeName(`${toFileName(cell.name)}_${row}`)}.${ending}`);
-    const name = files.get(content)!;
+    if (!files.has(content))
+      files.set(content, {
+        name: `${freeName(`${toFileName(cell.name)}_${row}`)}.${ending}`,
+        ...(cell.isOwn && { ownOf: cell.varID }),
+      });
+    const { name } = files.get(content)!;
     return name.slice(0, name.lastIndexOf('.'));
   };
   const rows: string[][] = [];
@@ -92,8 +98,10 @@ export async function exportExcel(
   const archive = `${folder}.zip`;
   try {
     await fileHelper.exactWriteFile(`${folder}/${EXPORT_FILE_NAME}.xlsx`, await writeWorkbook(instructions, rows));
-    for (const [content, name] of files)
-      await fileHelper.exactWriteFile(`${folder}/${name}`, new Uint8Array(await content.arrayBuffer()));
+    for (const [content, { name, ownOf }] of files) {
+      const file = ownOf ? await markAsOwn(content, ownOf) : content;
+      await fileHelper.exactWriteFile(`${folder}/${name}`, new Uint8Array(await file.arrayBuffer()));
+    }
     await fileHelper.zipDir(folder, archive);
     const filters = [{ name: 'zipFile', extensions: ['zip'] }];
     await fileHelper.saveLargeFile(archive, `${EXPORT_FILE_NAME}.zip`, false, {

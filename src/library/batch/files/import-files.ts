@@ -6,10 +6,11 @@ import { fileHelper, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { languageTag } from '@/protocol/languages';
 import { localization } from '@/texts';
-import { digestOf, isDrawing, measureContent, toContent, type Content, type Size } from '../data/contents';
+import { measureContent, toContent, type Content, type Size } from '../data/contents';
 import { createCell, hasFile, withContent, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
 import { ETableRowOrigin, varSourceType } from '../names';
 import { endingOf, findFile, fileNameOf, plainName } from './file-names';
+import { readOwn } from './own-mark';
 import { openArchive, openFolder, type CollectedFile, type FileCollection } from './packed-files';
 import { findBody, MisnamedColumn, readSheet } from './read-sheet';
 
@@ -105,18 +106,22 @@ async function openCollection(path: string): Promise<FileCollection> {
   return openArchive(path);
 }
 
+interface ReadFile extends MeasuredContent {
+  file: Blob;
+}
+
 /** Each file is read once, however many cells name it. */
 async function readFiles(
   collection: FileCollection,
   wanted: readonly CollectedFile[],
-): Promise<Map<CollectedFile, MeasuredContent>> {
-  const contents = new Map<CollectedFile, MeasuredContent>();
+): Promise<Map<CollectedFile, ReadFile>> {
+  const contents = new Map<CollectedFile, ReadFile>();
   const files = [...new Set(wanted)];
   const blobs = await collection.read(files);
   let lastError: unknown;
   for (const [index, file] of files.entries())
     try {
-      contents.set(file, await readContent(blobs[index], endingOf(nameOf(file))));
+      contents.set(file, { ...(await readContent(blobs[index], endingOf(nameOf(file)))), file: blobs[index] });
     } catch (error) {
       logger.warn('=> batch import: file', nameOf(file), error);
       lastError = error;
@@ -125,14 +130,6 @@ async function readFiles(
   if (isOnlyPictures) throw lastError;
   return contents;
 }
-
-/** What the template shows itself, as it comes back from a table that was exported with it. */
-async function readOwn({ sourceData }: BatchVariable): Promise<Content | undefined> {
-  const own = toContent(sourceData?.base64 ?? sourceData?.svg);
-  return own && isDrawing(own) ? (await readContent(own, 'svg')).content : own;
-}
-const areSame = async (one: Content | undefined, other: Content) =>
-  one?.size === other.size && (await digestOf(one)) === (await digestOf(other));
 
 const columnOf = (error: unknown) => (error instanceof MisnamedColumn ? error.column : 0);
 
@@ -182,7 +179,6 @@ async function readTable(
   )
     throw new Error('Can’t find the file');
   const contents = await readFiles(collection, named);
-  const own = await Promise.all(variables.map(variable => readOwn(variable).catch(() => undefined)));
 
   let missing = 0;
   const fill = async (text: string, i: number): Promise<BatchCell> => {
@@ -193,7 +189,8 @@ async function readTable(
     const read = file && contents.get(file);
     if (!read && text.trim()) missing++;
     if (!read) return cell;
-    return withContent({ ...cell, isOwn: await areSame(own[i], read.content) }, read.content, read.size);
+    const own = await readOwn(read.file, variable.id, read.content.type);
+    return withContent({ ...cell, isOwn: !!own }, own ?? read.content, read.size);
   };
   const table: BatchTable = new Map();
   for (const [order, row] of rows.entries()) {

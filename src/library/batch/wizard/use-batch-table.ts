@@ -160,8 +160,9 @@ export function useBatchTable(data: BatchTemplateData) {
       const { id } = rows.value[selectedRow.value] ?? {};
       if (id && rows.value.length > 1) change(table => table.delete(id));
     },
+    /** What the template showed itself when the table went out may have changed since. */
     async replace(table: BatchTable): Promise<void> {
-      await data.replaceTable(table);
+      await data.replaceTable(alignTable(table, createSeedRow(data.varList)));
       select(0);
     },
   };
