@@ -69,7 +69,11 @@ export class Ext extends extensionOf(cutter) {
   private shownOn?: QCanvas;
   readonly canvasPlugin = {
     TangentLineEditPlugin: { update: () => this.tool },
-    TangentLineViewPlugin: { update: () => this.view },
+    TangentLineViewPlugin: {
+      /** Another canvas than the one that is worked on has a view of its own. */
+      update: ({ canvas }: { canvas?: QCanvas }) =>
+        canvas ? new LeadLineView(this.tangentLine, undefined, () => canvas) : this.view,
+    },
   };
 
   private tellLines(): void {

@@ -1,5 +1,6 @@
 import EventEmitter from 'eventemitter3';
 import type { CanvasPlugin, CreateDisplay, PluginMessage, SceneElement } from '@/canvas/contracts';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { SceneNode } from '@/canvas/scene';
 import type { SelectionTransformer } from '@/canvas/tools/transformer/selection-transformer';
 import { linesOf, ringsOf } from './element-lines';
@@ -19,7 +20,8 @@ export class LeadLineView extends EventEmitter implements CanvasPlugin {
   constructor(
     private readonly lines: LeadLines,
     /** Somebody else may have changed the lines: undo, or the tool. */
-    private readonly report: () => void,
+    private readonly report: () => void = () => {},
+    private readonly findCanvas = () => lines.canvas,
   ) {
     super();
   }
@@ -40,12 +42,12 @@ export class LeadLineView extends EventEmitter implements CanvasPlugin {
 
   /** Of all elements unless told. */
   refresh(ids?: Iterable<string>): void {
-    const { canvas } = this.lines;
+    const canvas = this.findCanvas();
     if (!canvas || !this.#container) return;
     const touched = ids ? [...ids] : undefined;
     const elements = canvas.getInteractiveElements(touched && { ids: touched });
     for (const id of touched ?? [...this.#drawn.keys()]) this.#remove(id);
-    for (const element of elements) if (linesOf(element).length && element.visible) this.#draw(element);
+    for (const element of elements) if (linesOf(element).length && element.visible) this.#draw(element, canvas);
   }
 
   #remove(id: string): void {
@@ -53,8 +55,8 @@ export class LeadLineView extends EventEmitter implements CanvasPlugin {
     this.#drawn.delete(id);
   }
 
-  #draw(element: SceneElement): void {
-    const rings = ringsOf(this.lines.canvas!, element);
+  #draw(element: SceneElement, canvas: QCanvas): void {
+    const rings = ringsOf(canvas, element);
     const { ids, color = WARNING } = this.lines.highlighted;
     const nodes = [false, true].flatMap(isHighlighted => {
       const shown = linesOf(element).filter(({ id, ring }) => rings[ring] && ids.has(id) === isHighlighted);

@@ -103,6 +103,7 @@ async function batchDesign(someone: SomeoneAtWork): Promise<void> {
   someone.editor.exitCanvasAllEditing();
   data.syncVarListWithCanvas(true);
   BatchTemplateService.openExtraBatchPanel();
+  BatchTemplateService.readTemplate(data);
   await openTemplate(data);
   const largest = data.canvasData?.displays.find(({ id }) => id === BatchTemplateService.findMaxAreaDisplay());
   if (!largest) throw new NotOffered('empty');

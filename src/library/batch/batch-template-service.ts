@@ -4,8 +4,10 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { useUnitData, type UnitData } from '@/project/canvas-view';
 import { QCanvasManager } from '@/project/canvases/registry';
+import type { MachinePlugin } from '@/project/device-extension';
 import { BatchCommand } from '@/project/history/editor-commands';
 import { useOperationStore } from '@/project/history/operation-store';
+import { neighbours } from '@/project/neighbours';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
@@ -30,6 +32,8 @@ export const batchTemplateModalVisible = ref(false);
 
 const VARIABLE_FRAME = { color: 0xfac500, thickness: 2 };
 const USUAL_FRAME = { color: 0x008177, thickness: 1 };
+
+const makeVisible = (record: ElementRecord): ElementRecord => ({ ...record, visible: true, visibleState: true });
 
 export const typeOfElement = ({ type }: ElementRecord): varSourceType => {
   if (type === DISPLAY_TYPE.TEXT) return varSourceType.TEXT;
@@ -178,6 +182,7 @@ export class BatchTemplateService {
     source?.finishCurMode();
     const template = source?.exportCanvasJSON();
     const { worldWidth: viewportWidth, worldHeight: viewportHeight } = source?.viewport ?? {};
+    if (data && source) this.#readOwnContents(data, source);
     const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
     if (!template || !varList[templateId]) throw new Error('The row isn’t there any more.');
     return QCanvasManager.withOwnCanvas(async canvas => {
@@ -265,6 +270,8 @@ export class BatchTemplateService {
   // ---- the wizard's canvas
 
   static #plugin: BatchTemplatePlugin | undefined;
+  /** Draws the lead lines, where the machine has any. */
+  static #leadLines: MachinePlugin | undefined;
   /** Makes an element a variable; the first step lends a hand. */
   static addDisplayAsVar: ((element: ElementRecord) => void) | undefined;
 
@@ -274,6 +281,9 @@ export class BatchTemplateService {
     canvas.unRegisterPluginByName(BATCH_TEMPLATE_PLUGIN_NAME);
     this.#plugin = new BatchTemplatePlugin();
     canvas.registerPlugin(this.#plugin);
+    const { ext } = neighbours.device;
+    this.#leadLines = ext?.canvasPlugin?.TangentLineViewPlugin?.update({ ext, canvas });
+    if (this.#leadLines) canvas.registerPlugin(this.#leadLines);
     canvas.finishCurMode();
     canvas.clearSelected();
     this.toggleCanvasConfig(false);
@@ -318,27 +328,32 @@ export class BatchTemplateService {
 
   /** The template as its canvas is now, with what its variables show by themselves. */
   static readTemplate(data: BatchTemplateData): CanvasRecord {
-    const template = QCanvasManager.getCanvas(data.canvasId)!.exportCanvasProjectJSON();
+    const canvas = QCanvasManager.getCanvas(data.canvasId)!;
+    const template = canvas.exportCanvasProjectJSON();
     data.canvasData = template;
     data.syncVarListWithCanvas();
-    for (const { id, type } of data.varList) data.fillVar(id, { sourceData: this.getSourceData(id, type) });
+    this.#readOwnContents(data, canvas);
     return template;
   }
+  static #readOwnContents(data: BatchTemplateData, canvas: QCanvas): void {
+    for (const { id, type } of data.varList) data.fillVar(id, { sourceData: this.getSourceData(id, type, canvas) });
+  }
 
-  /** Shows the current canvas, all of it. */
+  /** Shows the template, all of it. */
   static importCanvasDisplay(): void {
     const data = this.batchTemplateData;
-    if (!data) return;
-    const { displays, layerData, groupData } = this.readTemplate(data);
+    if (!data?.canvasData) return;
+    const { displays, layerData, groupData } = data.canvasData;
     this.clearToolCanvas();
     this.#previewed.clear();
     const show = <Entry extends object>(table: Record<string, Entry>) =>
       Object.fromEntries(Object.entries(table).map(([key, entry]) => [key, { ...entry, visible: true }]));
     data.importDisplayIds = this.importDisplay({
-      displays: displays.map(record => ({ ...record, visible: true, visibleState: true })),
+      displays: displays.map(makeVisible),
       layerData: show(layerData) as CanvasRecord['layerData'],
       groupData: show(groupData) as CanvasRecord['groupData'],
     });
+    this.#leadLines?.refresh?.();
   }
 
   static importDisplay({
@@ -354,7 +369,10 @@ export class BatchTemplateService {
       layerColor: DEFAULT_LAYER_COLOR,
       layerTag: DEFAULT_LAYER_COLOR,
     });
-    return canvas.importDisplayJSON(displays, {
+    return this.#addToToolCanvas(displays);
+  }
+  static #addToToolCanvas(displays: readonly ElementRecord[]): string[] {
+    return QCanvasManager.toolCanvas.importDisplayJSON(displays, {
       createNewID: false,
       createNewGroupTag: false,
       needRecord: false,
@@ -372,8 +390,9 @@ export class BatchTemplateService {
 
   static destroyToolCanvas(): void {
     this.toggleCanvasConfig(true);
-    if (this.#plugin) QCanvasManager.toolCanvas.unRegisterPlugin(this.#plugin);
-    this.#plugin = undefined;
+    for (const plugin of [this.#plugin, this.#leadLines])
+      if (plugin) QCanvasManager.toolCanvas.unRegisterPlugin(plugin);
+    this.#plugin = this.#leadLines = undefined;
     this.clearToolCanvas();
     if (this.batchTemplateData) this.batchTemplateData.importDisplayIds = [];
   }
@@ -414,14 +433,14 @@ export class BatchTemplateService {
   }
 
   /** What the template's element shows by itself, unturned. */
-  static getSourceData(elementId: string, type: varSourceType): SourceData {
-    const record = this.batchTemplateData?.canvasData?.displays.find(({ id }) => id === elementId);
-    if (!record) return {};
-    if (type === varSourceType.TEXT) return { text: String(record.text ?? '') };
-    const [exported] = QCanvasManager.canvas?.exportDisplayNonRotationData({ query: [elementId] }) ?? [];
+  static getSourceData(elementId: string, type: varSourceType, canvas = QCanvasManager.canvas): SourceData {
+    const element = canvas?.getElementById(elementId);
+    if (!canvas || !element) return {};
+    if (type === varSourceType.TEXT) return { text: (element as { text?: string }).text ?? '' };
+    const [exported] = canvas.exportDisplayNonRotationData({ query: [elementId] });
     if (!exported?.data) return {};
     if (type === varSourceType.BITMAP) return { base64: exported.data };
-    const { width = 0, height = 0 } = record;
+    const { width = 0, height = 0 } = element.toJSON(canvas.viewport);
     return { svg: exported.data, imgSize: { width, height } };
   }
 
@@ -429,19 +448,22 @@ export class BatchTemplateService {
     for (const display of this.batchTemplateData?.canvasData?.displays ?? []) this.addDisplayAsVar?.(display);
   }
 
-  /** A row on the wizard's canvas: what it leaves empty isn't seen. */
+  /** A row on the wizard's canvas: what it leaves empty isn't seen, and what no row exchanges is as the template has it. */
   static async previewVarDisplay(entries: readonly ResolvedCell[]): Promise<void> {
     const canvas = QCanvasManager.toolCanvas;
     const show = (id: string, visible: boolean) => {
       const element = canvas.getElementById(id);
       if (element) Object.assign(element, { visible, visibleState: visible });
     };
-    for (const { id, sourceData } of entries) {
+    const template = this.batchTemplateData?.canvasData?.displays ?? [];
+    for (const { id, sourceData, isReplace = true } of entries) {
       // A drawing may consist of several elements; only the first one has the variable's id.
       const others = this.#previewed.get(id) ?? [];
-      if (others.length) canvas.removeElements(others);
+      const former = isReplace ? others : [id, ...others];
+      if (former.length) canvas.removeElements(former);
       this.#previewed.delete(id);
-      show(id, Boolean(sourceData));
+      if (isReplace) show(id, Boolean(sourceData));
+      else this.#addToToolCanvas(template.filter(record => record.id === id).map(makeVisible));
     }
     const options = { isNeedRefreshZOrder: false, onFailure: (id: string) => show(id, false) };
     for (const answer of await updateVarDisplay(entries, canvas, options))
@@ -450,6 +472,7 @@ export class BatchTemplateService {
           id,
           ids.filter(other => other !== id),
         );
+    this.#leadLines?.refresh?.();
   }
   static readonly #previewed = new Map<string, string[]>();
 

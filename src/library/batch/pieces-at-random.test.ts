@@ -13,6 +13,8 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
 import { BatchTemplateService, typeOfElement } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
+import { openTemplate } from './wizard/open-template';
+import { createRowPreview } from './wizard/row-preview';
 import { useBatchTable } from './wizard/use-batch-table';
 
 const ATTR = { fitType: 'fit', align: 'center' };
@@ -27,7 +29,7 @@ const TEMPLATE = [
 
 /** As both canvases have it, but for what each copy has of its own. */
 function plain(records: readonly ElementRecord[]) {
-  const shown = records.map(record => omit(record, ['id', 'sourceId', 'zOrder', 'groupTag', 'refId']));
+  const shown = records.map(record => omit(record, ['id', 'sourceId', 'zOrder', 'groupTag', 'refId', 'charJSONs']));
   const round = (_: string, value: unknown) => (typeof value === 'number' ? Math.round(value * 1e6) / 1e6 : value);
   return JSON.parse(JSON.stringify(shown, round)) as ElementRecord[];
 }
@@ -85,13 +87,19 @@ it('makes each piece as the template is now, with the name of its row', { timeou
       for (let count = random.below(4); count > 0; count--) change(canvas, random);
 
       const template = plain(canvas.exportCanvasJSON());
+      const { rows } = openTable(data);
+      const shown = await openTemplate(data);
+      const preview = createRowPreview(data);
       for (const { templateId, order } of BatchTemplateService.getCompleteRows())
         await BatchTemplateService.withRow(templateId, async (own, ids) => {
           const piece = plain(own.exportCanvasJSON().filter(({ id }) => ids.includes(id!)));
           const isText = ({ type }: ElementRecord) => type === 'TEXT';
           expect(piece.filter(record => !isText(record))).toEqual(template.filter(record => !isText(record)));
           expect(piece.find(isText)).toMatchObject({ text: names[order], angle: template.find(isText)!.angle });
+          await preview.show(rows.value[order].cells);
+          expect(plain(shown.exportCanvasJSON())).toEqual(piece);
         });
+      BatchTemplateService.destroyToolCanvas();
     }
     BatchTemplateService.delBatchTemplateData();
   });

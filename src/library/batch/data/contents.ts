@@ -48,6 +48,9 @@ export function digestOf(content: Content): Promise<string> {
   return digest;
 }
 
+export const areSame = async (one: Content | undefined, other: Content | undefined): Promise<boolean> =>
+  !!one && one.size === other?.size && (await digestOf(one)) === (await digestOf(other));
+
 /** The drawing, cleaned and measured. */
 export async function readDrawing(content: Content): Promise<SvgResource> {
   const resource = await readSvgText(await content.text());

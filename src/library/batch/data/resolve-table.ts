@@ -3,7 +3,7 @@ import { logger } from '@/platform/logger';
 import { varSourceType } from '../names';
 import type { BatchTemplateData } from './batch-template-data';
 import { fileManagerInstance, type CachedFile } from './cell-files';
-import { measureContent, readDrawing, type Content } from './contents';
+import { areSame, measureContent, readDrawing, toContent, type Content } from './contents';
 import {
   findExchanged,
   hasFile,
@@ -72,6 +72,21 @@ async function readSource(cell: BatchCell, { svgAsElement, fromCache }: ResolveO
   return cell.type === varSourceType.BITMAP ? { base64: text, imgSize } : { svg: text, imgSize };
 }
 
+const ownContents = new WeakMap<SourceData, Content>();
+/** Many rows ask for it, and it may be a large photo. */
+function ownContentOf({ sourceData }: BatchVariable): Content | undefined {
+  if (!sourceData) return undefined;
+  const content = ownContents.get(sourceData) ?? toContent(sourceData.base64 ?? sourceData.svg);
+  if (content) ownContents.set(sourceData, content);
+  return content;
+}
+
+/** What the template's element shows by itself stays as it is, with its lead lines, inks and mask. */
+export async function isShownAlready({ value, currentFile }: BatchCell, variable: BatchVariable): Promise<boolean> {
+  if (!hasFile(variable.type)) return value === variable.sourceData?.text;
+  return !!value && areSame(currentFile, ownContentOf(variable));
+}
+
 async function resolveCell(cell: BatchCell, variable: BatchVariable, options: ResolveOptions): Promise<ResolvedCell> {
   const { id, varID, resourceId = crypto.randomUUID() } = cell;
   const { name, type, attr, originAttr } = variable;
@@ -98,7 +113,7 @@ export async function resolveTable(
     for (const cell of row.data) {
       const variable = varList.find(({ id }) => id === cell.varID);
       if (!variable) continue;
-      const isReplace = exchanged.has(variable.id);
+      const isReplace = exchanged.has(variable.id) && !(await isShownAlready(cell, variable));
       cells.push({ ...(await resolveCell(cell, variable, { svgAsElement, fromCache })), isReplace });
     }
     resolved[rowId] = { order, data: cells };

@@ -3,13 +3,13 @@ import { BatchTemplateService } from '../batch-template-service';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import { measureContent, readDrawing } from '../data/contents';
 import { takeLargePicture } from '../data/pictures';
-import type { ResolvedCell } from '../data/resolve-table';
-import { isAsSeen, type BatchCell, type SourceData } from '../data/table';
+import { isShownAlready, type ResolvedCell } from '../data/resolve-table';
+import { findExchanged, isAsSeen, type BatchCell, type SourceData } from '../data/table';
 import { LastWish } from '../last-wish';
 import { varSourceType } from '../names';
 
 /** As it is on the screen: a photo has far more pixels than that. */
-async function readSource({ type, value, currentFile, orgWidth, orgHeight }: BatchCell): Promise<SourceData | null> {
+async function readContent({ type, value, currentFile, orgWidth, orgHeight }: BatchCell): Promise<SourceData | null> {
   if (type === varSourceType.TEXT) return value ? { text: value } : null;
   if (!value || !currentFile) return null;
   if (type === varSourceType.VECTOR) {
@@ -20,6 +20,12 @@ async function readSource({ type, value, currentFile, orgWidth, orgHeight }: Bat
   const imgSize = orgWidth && orgHeight ? { width: orgWidth, height: orgHeight } : await measureContent(currentFile);
   return { base64: await takeLargePicture(currentFile), imgSize };
 }
+
+const readSource = (cell: BatchCell): Promise<SourceData | null> =>
+  readContent(cell).catch((error: unknown) => {
+    logger.warn('=> batch design: preview', cell.name, error);
+    return null;
+  });
 
 /** Decoded, and kept by the browser for whoever shows the same picture next. */
 async function decodePhoto({ type, value, currentFile }: BatchCell): Promise<HTMLImageElement | undefined> {
@@ -37,17 +43,17 @@ export function createRowPreview(data: BatchTemplateData) {
 
   async function draw(cells: readonly BatchCell[]): Promise<void> {
     const entries: ResolvedCell[] = [];
+    const exchanged = findExchanged(data.tableData.top ?? new Map());
     for (const cell of cells) {
-      const content = cell.value && (cell.currentFile ?? cell.value);
       const variable = data.varList.find(({ id }) => id === cell.varID);
-      if (!variable || shown.get(cell.varID) === content) continue;
+      if (!variable) continue;
+      const isReplace = exchanged.has(variable.id) && !(await isShownAlready(cell, variable));
+      const content = isReplace ? cell.value && (cell.currentFile ?? cell.value) : undefined;
+      if (shown.get(cell.varID) === content) continue;
       shown.set(cell.varID, content);
-      const sourceData = await readSource(cell).catch((error: unknown) => {
-        logger.warn('=> batch design: preview', cell.name, error);
-        return null;
-      });
+      const sourceData = isReplace ? await readSource(cell) : null;
       const { id, name, type, attr, originAttr } = variable;
-      entries.push({ id, varID: id, name, type, attr, originAttr, sourceData });
+      entries.push({ id, varID: id, name, type, attr, originAttr, sourceData, isReplace });
     }
     if (entries.length) await BatchTemplateService.previewVarDisplay(entries);
   }
