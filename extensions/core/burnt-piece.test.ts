@@ -304,21 +304,28 @@ it('cuts parts and holes that measure what was drawn', async () => {
   });
 });
 
-it.each(Object.keys(WORKPIECES))('engraves areas beside lines that enclose none: %s', async name => {
-  const canvas = createTestCanvas();
-  const shapes = [
-    { ...layer, id: 'area', type: 'RECT', x: 30, y: 20, width: 10, height: 8 },
-    { ...layer, id: 'level', type: 'LINE', x: 30, y: 35, endPoint: { x: 12, y: 0 } },
-    { ...layer, id: 'upright', type: 'PATH', x: 50, y: 20, dPath: 'M0 0V9' },
-  ];
-  canvas.importDisplayJSON(shapes.map(shape => ({ ...shape, isFill: true })) as never);
-  const kind = FILL_VECTOR_ENGRAVING;
-  const record = { processingType: kind, data: { [kind]: { parameter: { customize: laserValues[kind] } } } };
-  const workpiece = WORKPIECES[name]({ pick: ([first]: unknown[]) => first } as Random);
-  const { job } = await writeJob(canvas, Object.fromEntries(shapes.map(({ id }) => [id, record])), workpiece);
-  const [left, top, right, bottom] = boundsOf(job.steps.filter(({ power }) => power > 0)).map(Math.round);
-  expect([left, top, right, bottom]).toEqual([30, 20, 40, 28]);
-});
+it.each(Object.keys(WORKPIECES))(
+  'engraves areas once where they overlap, and no lines that enclose none: %s',
+  async name => {
+    const canvas = createTestCanvas();
+    const shapes = [
+      { ...layer, id: 'area', type: 'RECT', x: 30, y: 20, width: 10, height: 8 },
+      { ...layer, id: 'over', type: 'RECT', x: 36, y: 23, width: 10, height: 8 },
+      { ...layer, id: 'level', type: 'LINE', x: 30, y: 35, endPoint: { x: 12, y: 0 } },
+      { ...layer, id: 'upright', type: 'PATH', x: 50, y: 20, dPath: 'M0 0V9' },
+    ];
+    canvas.importDisplayJSON(shapes.map(shape => ({ ...shape, isFill: true })) as never);
+    const kind = FILL_VECTOR_ENGRAVING;
+    const record = { processingType: kind, data: { [kind]: { parameter: { customize: laserValues[kind] } } } };
+    const workpiece = WORKPIECES[name]({ pick: ([first]: unknown[]) => first } as Random);
+    const { job } = await writeJob(canvas, Object.fromEntries(shapes.map(({ id }) => [id, record])), workpiece);
+    const burns = job.steps.filter(({ power }) => power > 0);
+    expect(boundsOf(burns).map(Math.round)).toEqual([30, 20, 46, 31]);
+    const length = burns.reduce((sum, { fromX, x }) => sum + Math.abs(x - fromX), 0);
+    const [pitch, area] = [0.1, 2 * 10 * 8 - 4 * 5];
+    expect(Math.abs(length * pitch - area)).toBeLessThan(2);
+  },
+);
 
 it('burns no colour plates one over the other', async () => {
   const canvas = createTestCanvas();

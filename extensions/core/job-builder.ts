@@ -197,7 +197,6 @@ export class JobBuilder extends ConnectedMachine {
       layerOrder: [...(editorStore.layerOrder ?? [])],
       folder: this.taskManager.tempTask.gcodeRoot + folder,
       types: this.getProcessingTypes({ mode }),
-      isCurved: mode in CURVED,
       leadInsOf: id => this.leadInsOf(id, canvas),
       headOf: values => this.headOf(values),
     };

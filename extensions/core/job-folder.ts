@@ -3,7 +3,7 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { valuesInForce, type ElementParameters, type LaserValues } from '@/protocol/element-parameters';
-import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-manifest';
+import type { JobElement, JobManifest } from '@/protocol/job-manifest';
 import { PATH_PLANNING, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 
 /** All that a job is made of, taken at one moment. */
@@ -21,8 +21,6 @@ export interface JobSource {
   types: ProcessingTypeDescriptor[];
   /** Where drawings and manifest go, below the data folder, with a slash at its end. */
   folder: string;
-  /** On curved material areas are scanned as pictures. */
-  isCurved?: boolean;
   /** Where the beam begins to cut an element. */
   leadInsOf?(id: string): number[][];
   /** G-code that stands before an element. */
@@ -72,24 +70,8 @@ const elementSettings = ({ enableKerf: _hasKerf, kerfDistance: _kerf, ...values 
 };
 
 /** As the canvas fills it. */
-const pathOf = ({ path = '', fillRule }: CanvasDataItem) =>
-  `<path fill-rule="${fillRule === 'evenodd' ? 'evenodd' : 'nonzero'}" d="${path}"/>`;
-
-const drawing = (item: CanvasDataItem) => `<svg xmlns="http://www.w3.org/2000/svg">${pathOf(item)}</svg>`;
-
-/** Drawing a larger picture would fill the memory; its pixels become several scan lines. */
-const MOST_PIXELS = 4e7;
-
-/** Black, with the size of what it shows, and a pixel for each scan line. */
-const filledPicture = (item: CanvasDataItem, [lines = DEFAULT_DPI]: number[] = []) => {
-  const { x = 0, y = 0, width = 0, height = 0 } = item;
-  const scale = Math.min(lines / 25.4, Math.sqrt(MOST_PIXELS / (width * height)));
-  const [columns, rows] = [width, height].map(length => Math.max(1, Math.round(length * scale)));
-  return (
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${columns}" height="${rows}" viewBox="${x} ${y} ${width} ${height}" ` +
-    `preserveAspectRatio="none" shape-rendering="crispEdges">${pathOf(item)}</svg>`
-  );
-};
+const drawing = ({ path = '', fillRule }: CanvasDataItem) =>
+  `<svg xmlns="http://www.w3.org/2000/svg"><path fill-rule="${fillRule === 'evenodd' ? 'evenodd' : 'nonzero'}" d="${path}"/></svg>`;
 
 const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -102,7 +84,7 @@ const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
 
 /** Puts what there is to work on into a job folder, with all its settings. */
 export async function writeJobFolder(
-  { contexts, canvas, ids, records, recordFor, folder, isCurved, leadInsOf, headOf, ...source }: JobSource,
+  { contexts, canvas, ids, records, recordFor, folder, leadInsOf, headOf, ...source }: JobSource,
   manifest: Omit<JobManifest, 'elements'>,
   isWalkBorder: boolean,
 ): Promise<ParsedJob> {
@@ -151,8 +133,6 @@ export async function writeJobFolder(
     const type = types.find(({ value }) => value === record?.processingType);
     if (!type) continue;
     const { id = '', x, y, width, height, layerTag } = item;
-    // A level line has no area of which a picture could be made.
-    if (isCurved && type.isFill && !(width && height)) continue;
     const values: LaserValues = valuesInForce(record);
     const head = headOf?.(values);
     const element = {
@@ -161,18 +141,23 @@ export async function writeJobFolder(
       layer_id: layers.indexOf(layerTag!),
       blockConfig: { displayId: id },
     };
-    const place = { x, y, cWidth: width, cHeight: height };
     if (type.imageType === 'BITMAP')
-      elements.push({ ...element, ...place, type: 'Bitmap', filename: String(item.extraPath) });
+      elements.push({
+        ...element,
+        x,
+        y,
+        cWidth: width,
+        cHeight: height,
+        type: 'Bitmap',
+        filename: String(item.extraPath),
+      });
     else {
       const filename = newFile('drawing', 'svg');
-      const isPicture = isCurved && type.isFill;
-      await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item, element.dpi) : drawing(item));
+      await fileHelper.exactWriteFile(folder + filename, drawing(item));
       const isCutThrough = type.value === PROCESSING_TYPE.VECTOR_CUTTING;
       const ownLeadIns = isCutThrough ? leadIns.get(id) : undefined;
       elements.push({
         ...element,
-        ...(isPicture && place),
         type: type.isFill ? 'Fill' : 'Vector',
         filename,
         ...(ownLeadIns?.length && { leadIns: ownLeadIns }),

@@ -6,11 +6,12 @@ import { pipeline } from 'node:stream/promises';
 import { readWorkpiece } from './curved-elements';
 import type { Place } from './gcode/projection';
 import { moveSvg } from './geometry/move-svg';
-import { inOrder } from './job-groups';
+import { isVector } from './job-groups';
 import { BurntArea } from './measure/burnt-area';
 import { Pace } from './measure/pace';
 import { checkBounds, failure } from './measure/refusal';
 import { pictureOf } from './raster/picture-of-job';
+import { withPicturesOfAreas } from './raster/pictures-of-areas';
 import type { JobElement, JobManifest, JobResult } from '@/protocol/job-manifest';
 
 export type ModuleCall = (name: string, record: object) => Promise<unknown>;
@@ -27,7 +28,8 @@ export const generateCurvedJob = async (
   try {
     await rm(outputFile, { force: true });
     const text = await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8');
-    const { params = {}, elements, head, tail } = JSON.parse(text) as JobManifest;
+    const manifest = JSON.parse(text) as JobManifest;
+    const { params = {}, head, tail } = manifest;
     const offset = { x: 0, y: 0, ...params.offset };
     const workpiece = await readWorkpiece(inputDir, params, isCylinder);
     const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
@@ -60,7 +62,7 @@ export const generateCurvedJob = async (
       await rm(gcodePath, { force: true });
       const { power: S, speed: F, repeat: N = 1 } = element;
       const common = { ...workpiece, S, F, N, MX_Z: params.z_max, gcodePath };
-      if (element.type === 'Vector') {
+      if (isVector(element)) {
         // Moved in a copy: a second run of the job must not move the drawing again.
         const svgFilename = `${source}.moved.svg`;
         temporary.push(svgFilename);
@@ -84,15 +86,15 @@ export const generateCurvedJob = async (
     };
 
     const parts: { head?: string; file: string }[] = [];
-    for (const element of inOrder(elements)) {
-      parts.push({ head: element.head, file: await writeElement(element) });
-    }
+    await withPicturesOfAreas(inputDir, manifest, async elements => {
+      for (const element of elements) parts.push({ head: element.head, file: await writeElement(element) });
+    });
     const bounds = duration === undefined ? undefined : checkBounds(burnt.bounds, area, isCylinder);
     const measured = duration === undefined ? {} : { bounds, duration, pace: marks.until(lines, duration) };
     const whole = async function* () {
       yield wholeLines(head);
-      for (const part of parts) {
-        yield wholeLines(part.head);
+      for (const [at, part] of parts.entries()) {
+        if (part.head !== parts[at - 1]?.head) yield wholeLines(part.head);
         yield* createReadStream(part.file, { highWaterMark: 1 << 20 });
       }
       yield wholeLines(tail);

@@ -1,7 +1,7 @@
 import type { JobElement, ScanSettings } from '@/protocol/job-manifest';
-import { FILL_PLANNING } from '@/protocol/processing';
 
 export const isVector = ({ type }: JobElement) => type === 'Vector';
+export const isFill = ({ type }: JobElement) => type === 'Fill';
 
 /** All the way through, so that something may fall out. */
 export const isCut = ({ kerf }: JobElement) => kerf !== undefined;
@@ -19,13 +19,12 @@ export const kindOf = ({ filename, leadIns, blockConfig, ...settings }: JobEleme
 /** Names what an element can be drawn together with; nothing for one that stays alone. */
 const companyOf = (element: JobElement): string | undefined => {
   if (isVector(element)) return JSON.stringify([element.layer_id, !!element.head, isCut(element)]);
-  const isAlone = element.type !== 'Fill' || !element.fillPlanning || element.fillPlanning === FILL_PLANNING.DEFAULT;
-  return isAlone ? undefined : kindOf(element);
+  return isFill(element) ? kindOf(element) : undefined;
 };
 
 /**
  * What is drawn as one, in the order of the job. All that is cut in a layer belongs together, whatever its settings, so
- * that inner outlines can come first.
+ * that inner outlines can come first; and so do areas of one kind, since those that overlap burn once.
  */
 export const groupElements = (elements: JobElement[], { fillPlanning }: ScanSettings = {}): JobElement[][] => {
   const groups: JobElement[][] = [];

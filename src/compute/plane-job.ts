@@ -3,10 +3,10 @@ import { join, resolve } from 'node:path';
 import type { JobManifest, JobResult } from '@/protocol/job-manifest';
 import { projectionOf, readWorkpiece } from './curved-elements';
 import { framingWay, writeFraming } from './framing';
-import { isVector } from './job-groups';
 import { TextOutput } from './gcode/text-output';
 import type { JobMeasure } from './measure/job-measure';
 import { checkBounds, failure } from './measure/refusal';
+import { withPicturesOfAreas } from './raster/pictures-of-areas';
 import { JobWriter } from './write-job';
 
 export interface PlaneJobRequest {
@@ -93,12 +93,11 @@ export const generateFraming = (request: PlaneJobRequest): Promise<JobResult> =>
     const { inputDir, outputFile } = request;
     const part = await begin(outputFile);
     const manifest = await readManifest(request);
-    const { params = {}, elements } = manifest;
+    const { params = {} } = manifest;
     const isCylinder = !!params.cylJsonPath;
     const workpiece = isCylinder || params.surfacePath ? await readWorkpiece(inputDir, params, isCylinder) : undefined;
-    // Only on a flat workpiece areas are more than pictures.
-    const worked = workpiece && elements.map(element => (isVector(element) ? element : { ...element, type: 'Bitmap' }));
-    const { area } = await writeJob(undefined, inputDir, { ...manifest, elements: worked ?? elements }, true);
+    const measure = (elements = manifest.elements) => writeJob(undefined, inputDir, { ...manifest, elements }, true);
+    const { area } = await (workpiece ? withPicturesOfAreas(inputDir, manifest, measure) : measure());
     const way = framingWay(params.framing, area);
     writeFraming(part, way, params, workpiece && (await projectionOf(workpiece, params.z_max)));
     return { code: 0, gcode: outputFile, msg: 'success', bounds: area.bounds, framing: way };

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { JobElement, JobManifest } from '@/protocol/job-manifest';
 import { drawTrack } from './gcode/draw-track';
@@ -14,11 +13,12 @@ import { holdingPoints } from './geometry/holding-points';
 import { joinFills } from './geometry/join-fills';
 import { addLeadIns } from './geometry/lead-ins';
 import { orderContours } from './geometry/order-contours';
-import { readSvg, type SvgShape } from './geometry/read-svg';
+import { readDrawing } from './geometry/read-drawing';
+import type { SvgShape } from './geometry/read-svg';
 import { SheetPlan } from './geometry/sheet-plan';
 import { divide } from './geometry/stretches';
 import { joinOutlines } from './geometry/whole-outlines';
-import { groupElements, isCut, isVector, kindOf } from './job-groups';
+import { groupElements, isCut, isFill, isVector, kindOf } from './job-groups';
 import { JobMeasure } from './measure/job-measure';
 import { engravePicture } from './raster/engrave-picture';
 import { isUpwards, linesPerMillimetre, pictureOf, scanPitch, scanWay } from './raster/picture-of-job';
@@ -57,7 +57,7 @@ export class JobWriter {
     await this.readCuts(groups);
     for (const group of groups) {
       if (isVector(group[0])) await this.drawOutlines(group);
-      else if (group[0].type === 'Fill') await this.drawAreas(group);
+      else if (isFill(group[0])) await this.drawAreas(group);
       else await this.drawPicture(group[0]);
     }
     writer.insert(manifest.tail);
@@ -127,10 +127,10 @@ export class JobWriter {
     const { writer, params } = this;
     const element = group[0];
     this.begin(element);
-    const shapes = (await Promise.all(group.map(part => this.readShapes(part)))).flat();
+    const drawings = await Promise.all(group.map(part => this.readShapes(part)));
     const way = scanWay(element, params);
     const power = machinePower(element.power);
-    for (const areas of joinFills(shapes, element.fillPlanning, 2 * way.overscan, writer.position)) {
+    for (const areas of joinFills(drawings, element.fillPlanning, 2 * way.overscan, writer.position)) {
       for (let pass = 0; pass < this.passesOf(element); pass++) {
         const scan = new ScanLinePlotter(writer, way);
         for (const line of fillShapes(areas, linesPerMillimetre(element), power, isUpwards(element, params)))
@@ -155,16 +155,8 @@ export class JobWriter {
     return lines.map(line => line.map((value, at) => value + (at % 2 ? y : x)));
   }
 
-  private async readShapes(element: JobElement): Promise<SvgShape[]> {
-    const { x = 0, y = 0 } = this.params.offset ?? {};
-    const shapes = readSvg(await readFile(join(this.folder, element.filename), 'utf8'));
-    for (const { points } of shapes.flatMap(shape => shape.contours)) {
-      for (let at = 0; at < points.length; at += 2) {
-        points[at] += x;
-        points[at + 1] += y;
-      }
-    }
-    return shapes;
+  private readShapes({ filename }: JobElement): Promise<SvgShape[]> {
+    return readDrawing(join(this.folder, filename), this.params.offset);
   }
 
   private readContours = async (element: JobElement): Promise<Contour[]> =>

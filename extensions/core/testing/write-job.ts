@@ -84,7 +84,6 @@ export const writeJob = async (
     layerOrder: [],
     types: ([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING] as const).map(type => laserType(type, [])),
     folder: 'job/',
-    isCurved: !!workpiece.funcName,
     leadInsOf: workpiece.leadInsOf,
   };
   const params = {

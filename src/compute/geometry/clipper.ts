@@ -5,13 +5,16 @@ import type { Contour } from './flatten-path';
 export const DECIMALS = 4;
 export const ARC_TOLERANCE = 0.005;
 
-/** Loaded on first use: most jobs need no offsets. */
-export const loadClipper = async () => {
+const load = async () => {
   const { default: loaded } = await import('clipper2-wasm/dist/umd/clipper2z.js');
   const factory = 'default' in loaded ? (loaded.default as typeof loaded) : loaded;
   return factory();
 };
-export type Clipper = Awaited<ReturnType<typeof loadClipper>>;
+export type Clipper = Awaited<ReturnType<typeof load>>;
+
+let clipper: ReturnType<typeof load> | undefined;
+/** Loaded on first use: most jobs need no offsets. */
+export const loadClipper = () => (clipper ??= load());
 
 export const readPaths = (paths: ReturnType<Clipper['InflatePathsD']>): Contour[] =>
   Array.from({ length: paths.size() }, (_, index) => {

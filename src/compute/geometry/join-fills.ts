@@ -5,13 +5,20 @@ import { EntryGrid, type Entry } from './entry-grid';
 import type { Contour } from './flatten-path';
 import type { SvgShape } from './read-svg';
 
+/** What isn't divided any further. */
 interface Island {
   shape: SvgShape;
   contours: Contour[];
   box: Box;
 }
 
-/** What of a shape can be filled by itself: a letter of a text, with its holes. */
+/** An element stays whole. */
+const wholeOf = (drawing: SvgShape[]): Island[] => {
+  const box = boxOf({ points: drawing.flatMap(({ contours }) => contours.flatMap(({ points }) => points)) });
+  return drawing.flatMap(shape => (shape.contours.length ? { shape, contours: shape.contours, box } : []));
+};
+
+/** What of a shape can be filled by itself: letters of a text, with their holes. */
 const islandsOf = (shape: SvgShape): Island[] => {
   const closed = shape.contours.map(({ points }) => ({ points, closed: true }));
   const index = new OutlineIndex(closed);
@@ -26,17 +33,18 @@ const islandsOf = (shape: SvgShape): Island[] => {
 };
 
 /**
- * Divides areas into those that are scanned together. `reach` is the longest gap that costs less to cross than to begin
- * anew.
+ * Divides the areas of several drawings into those that are scanned together. `reach` is the longest gap that costs less to
+ * cross than to begin anew.
  */
 export const joinFills = (
-  shapes: SvgShape[],
-  planning: FILL_PLANNING | undefined,
+  drawings: SvgShape[][],
+  planning: FILL_PLANNING = FILL_PLANNING.DEFAULT,
   reach: number,
   { x, y }: { x: number; y: number },
 ): SvgShape[][] => {
-  if (planning !== FILL_PLANNING.SEPARATE && planning !== FILL_PLANNING.SMART) return [shapes];
-  const islands = shapes.flatMap(islandsOf);
+  if (planning === FILL_PLANNING.GROUP) return [drawings.flat()];
+  const divide = planning === FILL_PLANNING.DEFAULT ? wholeOf : (shapes: SvgShape[]) => shapes.flatMap(islandsOf);
+  const islands = drawings.flatMap(divide);
   if (islands.length === 0) return [];
   const boxes = islands.map(({ box }, index) => ({ ...box, index }));
   // Areas that overlap stay together in any case, or the material would be burned twice.

@@ -1,0 +1,14 @@
+import { readFile } from 'node:fs/promises';
+import { readSvg, type SvgShape } from './read-svg';
+
+/** The shapes of an element, where the whole job has been moved to. */
+export const readDrawing = async (file: string, { x, y } = { x: 0, y: 0 }): Promise<SvgShape[]> => {
+  const shapes = readSvg(await readFile(file, 'utf8'));
+  for (const { points } of shapes.flatMap(shape => shape.contours)) {
+    for (let at = 0; at < points.length; at += 2) {
+      points[at] += x;
+      points[at + 1] += y;
+    }
+  }
+  return shapes;
+};
