@@ -91,7 +91,6 @@ export class ConnectedMachine extends BaseExtension {
     // Somebody may have paused it meanwhile.
     const now = await this.askStatus();
     this.follow(now);
-    this.generateProcessingTask(now.status as PROCESSING_EVENT).catch(error => console.warn('=> job list', error));
   }
 
   /** What the machine has told by itself since it was asked. */
@@ -190,7 +189,6 @@ export class ConnectedMachine extends BaseExtension {
   override onDisconnect(error?: unknown): void {
     if (!this.connected) return;
     this.isLost = true;
-    if (this.isInProcessing) void this.generateProcessingTask(PROCESSING_EVENT.DISCONNECT);
     super.onDisconnect(error);
     this.deviceInfo = { currentStatus: PROCESSING_EVENT.DISCONNECT };
   }
@@ -362,20 +360,14 @@ export class ConnectedMachine extends BaseExtension {
     };
   }
 
-  override async generateProcessingTask(status: PROCESSING_EVENT): Promise<void> {
+  /** Only what the job is: what becomes of it, the host tells. */
+  override async generateProcessingTask(): Promise<void> {
     const { commonEventNames, postMessageToMain } = this.contexts.deviceContext;
     const { snCode, taskId } = this.deviceInfo;
     const task = this.taskManager.getTask(snCode);
-    const { id } = task;
     // Another project's job bears that project's name and picture.
-    if (!id || (taskId && taskId !== id)) return;
-    const { FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
-    const hasStopped = [FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT].includes(status as never);
-    await postMessageToMain(commonEventNames.GetProcessTaskInfo, {
-      ...this.describe(task),
-      currentStatus: status,
-      ...(hasStopped && { finishTime: finishTime() }),
-    });
+    if (task.id && (!taskId || taskId === task.id))
+      await postMessageToMain(commonEventNames.GetProcessTaskInfo, this.describe(task));
   }
 
   override pushProcessingStatusToMessageCenter(status: PROCESSING_EVENT): void {
@@ -389,5 +381,3 @@ export class ConnectedMachine extends BaseExtension {
 }
 
 const notKept = (error: unknown) => void console.warn('=> used machine', error);
-
-const finishTime = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });

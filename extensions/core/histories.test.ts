@@ -17,10 +17,12 @@ import { RowJobs } from './row-jobs';
  * its seed shows it again.
  */
 
-const { START_PROCESS, FINISH_PROCESS, PRINTING, PAUSED, BEFORE_START, CANCEL_PROCESS } = PROCESSING_EVENT;
+const { START_PROCESS, FINISH_PROCESS, PRINTING, PAUSED, BEFORE_START, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
 /** A machine that can be reached obeys within this time, also when its connection has to be found again first. */
 const OBEYED = 9000;
 const CALM = 100_000;
+
+const isResting = (status: string) => status === PROCESSING_EVENT.IDLE || status === PROCESSING_EVENT.SLEEP;
 
 /** Whoever presses Stop sees it stop. */
 function judge(): void {
@@ -55,6 +57,12 @@ function look(computer: Computer): void {
       const expected = !bench.isPrinter ? status : status === START_PROCESS ? PRINTING : PAUSED;
       if (shown !== expected) story.blame(`${computer.name}’s list shows ${taskId} as ${shown}, which is at ${status}`);
     }
+    // How a job has ended whose place somebody else's has taken, nobody knows.
+    const isOver = (id: string, listed: unknown) =>
+      id.includes(`_${bench.name}_`) && (id === taskId ? isResting(status) : listed !== DISCONNECT || !taskId);
+    for (const { id, currentStatus } of bench.isPrinter ? [] : processingTasks)
+      if (isOver(id, currentStatus))
+        story.blame(`${computer.name}’s list shows ${id} as ${currentStatus}, which is over`);
     for (const { exts, id } of computer.pages) {
       const { connected, deviceInfo } = exts.get(bench) ?? {};
       // Until it has said something, its state isn't known.

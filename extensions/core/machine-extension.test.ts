@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { MachineHandle } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
-import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
+import { CONNECT_TYPE } from '@/protocol/processing';
 import type { MachineConnection } from './connection';
 import type { MachineExtension } from './machine-extension';
 import { JobSending } from './sending';
@@ -516,7 +516,7 @@ it('tells the list of jobs the time of its own job while another machine is the 
   const tell = vi.spyOn(contexts.deviceContext, 'postMessageToMain');
   const own = { data: { [ext.instanceId]: { hasGenerateTotalTime: 3600 } } };
   Object.assign(contexts.appContext, { processingStore: own, generateTotalTime: -1 });
-  await ext.generateProcessingTask(PROCESSING_EVENT.PAUSE_PROCESS);
+  await ext.generateProcessingTask();
   expect(tell.mock.lastCall![1]).toMatchObject({ id: 'job', totalTime: 3600 });
 });
 

@@ -36,6 +36,9 @@ interface Brake {
 export const isBrake = (name: OrderName): name is Brake['name'] => name === 'pause' || name === 'stop';
 const isDue = ({ obeyedAt }: Brake) => obeyedAt === undefined;
 const isAt = (states: string[], run?: Pick<Run, 'status'>) => run !== undefined && states.includes(run.status);
+/** Also one that is held, or waits in a queue. */
+export const hasJob = (report?: MachineReport): boolean =>
+  isAt(JOB, report) || Boolean(report?.prints?.some(({ ended }) => !ended));
 
 /** What a machine was heard to do, and what is wanted of it: whatever is wanted and wasn't heard has to be said. */
 export class SteeredMachine {
@@ -142,7 +145,7 @@ export class SteeredMachine {
     return !this.rests && this.quiet % SILENT === SILENT - 1;
   }
   get hasJob(): boolean {
-    return isAt(JOB, this.report) || Boolean(this.report?.prints?.some(({ ended }) => !ended));
+    return hasJob(this.report);
   }
   /** The page for which it frames. */
   get framer(): object | undefined {

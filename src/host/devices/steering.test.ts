@@ -772,6 +772,19 @@ it('ends a job in the list whose machine was switched off and on again, which a 
   ]);
 });
 
+it.each([
+  ['it was switched off', '', 'CANCEL_PROCESS'],
+  ['somebody else works there, who may have waited for its end', 'theirs', 'DISCONNECT'],
+])('says how a job has ended whose machine was away: %s', async (_, taskId, ended) => {
+  const [, line] = lines as [Line, Line];
+  line.begin('job');
+  steering.lost(line.id);
+  line.machine.work.begin(taskId ? 'START_PROCESS' : 'IDLE', taskId);
+  line.connect();
+  await pass();
+  expect(told.findLast(({ id }) => id === 'job')).toMatchObject({ currentStatus: ended });
+});
+
 it('takes a machine for lost that was switched off in the middle of its job, which a cable doesn’t notice', async () => {
   const [line] = lines as [Line];
   line.begin('job');
@@ -815,6 +828,7 @@ it('takes an alarm in the middle of a job for no end of that', async () => {
   await order('stop', 'next');
   await pass(1000);
   expect(told.at(-1)).toMatchObject({ id: 'next', currentStatus: 'CANCEL_PROCESS' });
+  expect(steering.hear(line.id, `${COMMAND.status} ${JSON.stringify(line.machine.work.status)}`)).toContain('error');
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {

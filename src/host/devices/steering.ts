@@ -11,7 +11,7 @@ import {
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import type { MachineMessage } from './framing';
-import { isBrake, PATIENCE, SteeredMachine, TICK } from './steered-machine';
+import { hasJob, isBrake, PATIENCE, SteeredMachine, TICK } from './steered-machine';
 
 const { CANCEL_PROCESS, DISCONNECT, IDLE } = PROCESSING_EVENT;
 
@@ -263,20 +263,25 @@ export class Steering {
   private compare(machine: Machine, former: SteeredMachine): void {
     const { orders, state } = machine;
     const last = state.report!;
-    const before = former.heardAt === undefined ? undefined : former.report;
+    const isBack = former.heardAt === undefined;
+    const before = isBack ? undefined : former.report;
     if (before?.taskId !== last.taskId || former.hasJob !== state.hasJob)
       for (const way of state.ways) this.ports.note(way, state.hasJob ? { orders, last } : undefined);
-    if (before) this.endForgotten(former, last);
+    if (former.report) this.endForgotten(former.report, last, isBack);
     if ((last.taskId || last.prints?.length) && (!before || newsIn(before) !== newsIn(last))) this.tell(last);
   }
 
-  /** Jobs that it knows no more: a cable doesn't notice that its machine was switched off and on again. */
-  private endForgotten(former: SteeredMachine, now: MachineReport): void {
-    const { taskId, progress, prints } = former.report!;
+  /**
+   * Jobs that it knows no more, since it was switched off and on again: a cable doesn't notice that. While it was away,
+   * somebody else may have begun with something after ours, and nobody knows how that has ended.
+   */
+  private endForgotten(before: MachineReport, now: MachineReport, isBack: boolean): void {
+    const { taskId, progress, prints } = before;
     const isGone = (print: Print) => !print.ended && now.prints?.every(one => one.taskId !== print.taskId);
     const ended = prints?.filter(isGone).map(print => ({ ...print, status: CANCEL_PROCESS, ended: Date.now() }));
-    if (ended ? ended.length > 0 : taskId && taskId !== now.taskId && former.runOf(taskId))
-      this.tell({ ...former.report!, prints: ended }, jobStatus({ status: IDLE, progress }));
+    const isForgotten = isBack ? !now.taskId : taskId !== now.taskId;
+    if (ended ? ended.length > 0 : taskId && isForgotten && hasJob(before))
+      this.tell({ ...before, prints: ended }, jobStatus({ status: IDLE, progress }));
   }
 
   /** For a list of jobs that begins anew. */

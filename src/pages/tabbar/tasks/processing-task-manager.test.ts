@@ -1,10 +1,18 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import { taskManager } from '@/platform/tasks/task-manager';
+import type { JobReport } from '@/protocol/machine-orders';
 import { type TaskRecord } from '@/protocol/tasks';
 import { ProcessingTaskManager } from './processing-task-manager';
 
 const task = (id: string, currentStatus: string, more: object = {}): TaskRecord => ({ id, currentStatus, ...more });
+/** What the host says of a machine's job. */
+const report = (id: string, currentStatus: string, worked = 0, progress = 0.5): JobReport => ({
+  id,
+  currentStatus,
+  worked,
+  progress,
+});
 let list: TaskRecord[] = [];
 const removed: string[] = [];
 
@@ -54,7 +62,7 @@ it('takes up a job again that a machine still works on after a restart', async (
   list = [task('running', 'START_PROCESS'), task('done', 'FINISH_PROCESS')];
   const manager = new ProcessingTaskManager();
   await manager.ready;
-  for (const { id } of list) manager.receiveProcessInfo(task(id, 'PAUSE_PROCESS'));
+  manager.receiveProcessInfo(report('running', 'PAUSE_PROCESS'));
   expect(manager.GetLocalTasks()).toMatchObject({
     processingTasks: [{ id: 'running' }],
     historyTasks: [{ id: 'done' }],
@@ -70,74 +78,49 @@ it('follows no job whose page has crashed, until the machine tells that it goes 
   const running = () => manager.GetLocalTasks().processingTasks.map(({ id }) => id);
   manager.releaseJobs('crashed');
   expect(running()).toEqual(['other']);
-  manager.receiveProcessInfo(task('mine', 'START_PROCESS'));
+  manager.receiveProcessInfo(report('mine', 'START_PROCESS'));
   expect(running()).toEqual(['mine', 'other']);
 });
 
-it('believes the host before a page that lags behind, and keeps the job when the page has crashed', async () => {
+it('hears from pages what a job is, and from the host what becomes of it, also when the page has crashed', async () => {
   list = [];
   const manager = new ProcessingTaskManager();
   await manager.ready;
-  const report = (id: string, currentStatus: string, worked = 0) =>
-    manager.receiveProcessInfo({ id, currentStatus, worked, progress: 1 });
+  const tell = (...what: Parameters<typeof report>) => manager.receiveProcessInfo(report(...what));
   const running = () => manager.GetLocalTasks().processingTasks;
-  manager.receiveProcessInfo(task('job', 'BEFORE_START', { projectId: 'crashed', fileName: 'Box' }));
+  const job = { id: 'job', projectId: 'crashed', fileName: 'Box' };
+  manager.receiveProcessInfo(job);
   expect(running()).toEqual([]);
-  report('job', 'START_PROCESS', 2);
-  report('someone else’s', 'START_PROCESS');
-  expect(running()).toMatchObject([{ id: 'job', fileName: 'Box', currentStatus: 'START_PROCESS', timeUse: 2000 }]);
+  tell('job', 'START_PROCESS', 2);
+  tell('someone else’s', 'START_PROCESS');
+  expect(running()).toMatchObject([{ ...job, currentStatus: 'START_PROCESS', timeUse: 2000 }]);
+  // From now on its time is the time left.
   manager.receiveProcessInfo({ id: 'job', countTime: true, totalTime: 60, timeUse: 58_000 });
   expect(running()).toMatchObject([{ timeUse: 58_000 }]);
   manager.receiveProcessInfo({ id: 'job', countTime: false, totalTime: -1, timeUse: 1000 });
-  report('job', 'PAUSE_PROCESS', 3);
-  manager.receiveProcessInfo(task('job', 'START_PROCESS', { totalTime: 60 }));
+  tell('job', 'PAUSE_PROCESS', 3);
+  manager.receiveProcessInfo({ ...job, totalTime: 60 });
   manager.releaseJobs('crashed');
   expect(running()).toMatchObject([{ currentStatus: 'PAUSE_PROCESS', totalTime: 60, timeUse: 3000 }]);
   expect(manager.isAnyAtWork.value).toBe(true);
 
-  report('job', 'DISCONNECT', 3);
+  tell('job', 'DISCONNECT', 3);
   expect(running()).toMatchObject([{ currentStatus: 'DISCONNECT', finishTime: expect.any(String) }]);
   expect(manager.isAnyAtWork.value).toBe(false);
   // Given up, it can still be stopped when its machine is found again.
   await manager.setCurrentTaskToHistory('job');
   expect(running()).toEqual([]);
-  report('job', 'START_PROCESS', 4);
+  tell('job', 'START_PROCESS', 4);
   expect(running()).toMatchObject([{ id: 'job', manualSet: false }]);
-  vi.useFakeTimers();
-  report('job', 'CANCEL_PROCESS', 4);
-  // Said before its end, and come by another way, which then tells of the end as well.
-  report('job', 'START_PROCESS', 4);
-  expect(running()).toEqual([]);
-  report('job', 'CANCEL_PROCESS', 4);
-  vi.advanceTimersByTime(3000);
+  tell('job', 'CANCEL_PROCESS', 4);
   expect(running()).toEqual([]);
   expect(manager.getHistoryTasks()).toMatchObject([{ id: 'job', currentStatus: 'CANCEL_PROCESS' }]);
-  // Somebody presses the machine's own button, which begins its last job anew.
-  manager.receiveProcessInfo(task('job', 'START_PROCESS'));
+  // Somebody presses the machine's own button, which begins its last job anew, and again to hold it.
+  manager.receiveProcessInfo(job);
   expect(running()).toEqual([]);
-  report('job', 'START_PROCESS', 1);
-  expect(running()).toMatchObject([{ id: 'job', currentStatus: 'START_PROCESS', fileName: 'Box' }]);
+  tell('job', 'PAUSE_PROCESS', 1);
+  expect(running()).toMatchObject([{ id: 'job', currentStatus: 'PAUSE_PROCESS', fileName: 'Box' }]);
   expect(manager.getHistoryTasks()).toEqual([]);
-  // Held right after that, the machine says so once.
-  report('job', 'CANCEL_PROCESS', 2);
-  report('job', 'PAUSE_PROCESS', 0);
-  vi.advanceTimersByTime(3000);
-  expect(running()).toMatchObject([{ id: 'job', currentStatus: 'PAUSE_PROCESS' }]);
-  vi.useRealTimers();
-});
-
-it('ends a job whose machine was switched off in the middle of it as soon as the page finds that back', async () => {
-  list = [];
-  const manager = new ProcessingTaskManager();
-  await manager.ready;
-  manager.receiveProcessInfo(task('job', 'BEFORE_START'));
-  for (const currentStatus of ['START_PROCESS', 'DISCONNECT'])
-    manager.receiveProcessInfo({ id: 'job', currentStatus, worked: 9, progress: 0.5 });
-  manager.receiveProcessInfo(task('job', 'CANCEL_PROCESS'));
-  expect(manager.GetLocalTasks()).toMatchObject({
-    processingTasks: [],
-    historyTasks: [{ id: 'job', currentStatus: 'CANCEL_PROCESS' }],
-  });
 });
 
 it('lists prints as their printer tells, and counts them as interrupted until it speaks', async () => {

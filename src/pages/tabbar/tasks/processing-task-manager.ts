@@ -1,4 +1,4 @@
-import { merge, omit } from 'lodash-es';
+import { merge } from 'lodash-es';
 import { ref } from 'vue';
 import { logger } from '@/platform/logger';
 import { taskManager } from '@/platform/tasks/task-manager';
@@ -7,12 +7,10 @@ import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 import { printRecords } from './print-records';
 
-const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
+const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
 const needUpdateStatus: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
 const HEATED = 2;
 const RUN_START = 'runStart';
-/** How long after a job's end something that was said before it may still arrive, by another way to the machine. */
-const LATE = 2000;
 
 export interface TaskLists {
   processingTasks: TaskRecord[];
@@ -34,6 +32,10 @@ const isNewer = ({ id }: TaskRecord, before: TaskRecord) => {
   const [machine, time] = before.id.split(/_(?=\d+$)/);
   return id.startsWith(`${machine}_`) && Number(id.slice(machine.length + 1)) > Number(time);
 };
+
+/** In milliseconds, of a job that the host follows: used, or left when it is counted down. */
+const timeOf = ({ currentStatus: status = '', countTime, totalTime, pace, progress, worked }: TaskRecord): number =>
+  1000 * (countTime ? totalTime - secondsDone({ status, progress, time: worked }, totalTime, pace) : worked);
 
 const timeNow = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });
 
@@ -58,13 +60,8 @@ export class ProcessingTaskManager {
   private readonly processingTasks: TaskRecord[] = [];
   private readonly historyTasks: TaskRecord[] = [];
   private callback: (lists: TaskLists) => void = () => {};
-  /** What pages have told of jobs that their machines haven't begun. */
+  /** Jobs that their machines haven't begun. */
   private readonly waiting = new Map<string, TaskRecord>();
-  /** Jobs that the host follows: what becomes of them it tells, while their pages may lag behind or be gone. */
-  private readonly followed = new Set<string>();
-  private readonly endedAt = new Map<string, number>();
-  /** Reports that came so soon after their job's end that they may be older. What is said next tells. */
-  private readonly doubted = new Map<string, ReturnType<typeof setTimeout>>();
   /** Whether a machine works on one of them, or holds it. */
   readonly isAnyAtWork = ref(false);
   /** Jobs that have left the history while their files may still be needed. */
@@ -121,7 +118,6 @@ export class ProcessingTaskManager {
   }
 
   private archive(task: TaskRecord): TaskRecord | undefined {
-    if (isEnded(task)) this.endedAt.set(task.id, performance.now());
     const dropped = this.historyTasks.length >= MAX_HISTORY_TASKS ? this.historyTasks.pop() : undefined;
     this.historyTasks.unshift(task);
     if (dropped) this.forgotten.add(dropped);
@@ -145,81 +141,55 @@ export class ProcessingTaskManager {
     this.tell();
   };
 
-  /**
-   * A machine works on it. A job from before the last restart leaves the history again. One that has ended does so only
-   * for the host, which hears it begin anew when somebody presses the machine's own button: pages may lag behind.
-   */
-  private isTakenUp(update: TaskRecord): boolean {
-    const index = this.historyTasks.findIndex(({ id }) => id === update.id);
-    const past = this.historyTasks[index];
-    if (!past) return update.currentStatus === START_PROCESS || (isAtWork(update) && this.followed.has(update.id));
-    // Whoever has given it up must be able to stop it all the same.
-    const isOver = isEnded(past) || past.manualSet;
-    if (!isAtWork(update) || (isOver && !this.followed.has(update.id))) return false;
-    const doubt = LATE + (this.endedAt.get(update.id) ?? -Infinity) - performance.now();
-    if (doubt > 0) {
-      // A machine that is held says nothing more.
-      this.doubted.set(
-        update.id,
-        setTimeout(() => this.follow(update), doubt),
-      );
-      return false;
-    }
-    this.historyTasks.splice(index, 1);
-    return true;
-  }
-
+  /** Pages tell what their jobs are, and the host what becomes of them. */
   readonly receiveProcessInfo = (told: TaskRecord | JobReport): void => {
-    const isReport = 'worked' in told;
-    // A machine that is held tells it once, also to a list that has only begun.
-    if (isReport && !this.isReady) return void this.ready.then(() => this.receiveProcessInfo(told));
-    const update = isReport ? this.readReport(told as JobReport) : this.readPage(told);
-    if (update) this.follow(update);
+    if ('worked' in told) this.hear(told as JobReport);
+    // So does a package that steers its machine itself.
+    else if (told.currentStatus)
+      this.follow(told, told.currentStatus === START_PROCESS && !this.getTaskDetail(told.id));
+    else this.describe(told);
   };
 
-  /** The host knows the job's state alone. Another computer's job is no business of this list. */
-  private readReport(report: JobReport): TaskRecord | undefined {
-    const { id, currentStatus, worked, progress } = report;
-    clearTimeout(this.doubted.get(id));
+  private describe(job: TaskRecord): void {
+    const known = this.processingTasks.find(({ id }) => id === job.id) ?? this.waiting.get(job.id);
+    if (known) Object.assign(known, job, known.worked !== undefined && { timeUse: timeOf({ ...known, ...job }) });
+    // Its time alone says nothing of it.
+    else if (job.projectId && !this.getTaskDetail(job.id)) this.waiting.set(job.id, job);
+    this.tell();
+  }
+
+  /** Another computer's job is no business of this list. */
+  private hear(report: JobReport): void {
+    // A machine that is held tells it once, also to a list that has only begun.
+    if (!this.isReady) return void this.ready.then(() => this.hear(report));
     if (report.prints) this.followPrinter(printRecords(report)).catch(logger.warn);
+    const { id, currentStatus, worked, progress } = report;
     const known = this.getTaskDetail(id) ?? this.waiting.get(id);
     // Prints have words of their own, also when their printer's package hands nothing over.
-    if (!known || known.isTjTask) return undefined;
-    this.followed.add(id);
+    if (!known || known.isTjTask) return;
+    const job: TaskRecord = { ...known, currentStatus, worked, progress };
+    job.timeUse = timeOf(job);
+    if (!isAtWork(job)) {
+      if (known.currentStatus !== currentStatus) job.finishTime = timeNow();
+      return this.follow(job);
+    }
     this.waiting.delete(id);
-    const { countTime, totalTime, pace, currentStatus: before } = known;
-    const done = secondsDone({ status: currentStatus, progress, time: worked }, totalTime, pace as number[]);
-    const update = { id, currentStatus, timeUse: 1000 * (countTime ? totalTime - done : worked) };
-    if (isAtWork(update)) return { ...known, ...update, manualSet: false };
-    return { ...update, ...(before !== currentStatus && { finishTime: timeNow() }) };
+    // Whoever has given it up must be able to stop it, and somebody may begin it anew by the machine's own button.
+    const past = this.historyTasks.findIndex(task => task.id === id);
+    if (past >= 0) this.historyTasks.splice(past, 1);
+    this.follow({ ...job, manualSet: false }, !this.processingTasks.some(task => task.id === id));
   }
 
-  private readPage(update: TaskRecord): TaskRecord {
-    if (update.currentStatus === BEFORE_START) this.waiting.set(update.id, update);
-    const { id, countTime } = update;
-    // A machine that was switched off tells the host nothing of it any more; the page knows that it is the same one.
-    const isForgotten = isEnded(update) && this.getTaskDetail(id)?.currentStatus === DISCONNECT;
-    if (!this.followed.has(id) || isForgotten) return update;
-    const told = { id, ...omit(update, 'currentStatus', 'timeUse', 'finishTime') };
-    // From now on its time is the time left, or no longer: what the host has told so far would mean something else.
-    const isOtherTime = countTime !== undefined && countTime !== Boolean(this.getTaskDetail(id)?.countTime);
-    return isOtherTime ? { ...told, timeUse: update.timeUse } : told;
-  }
-
-  private follow(update: TaskRecord): void {
+  private follow(update: TaskRecord, isTakenUp = false): void {
+    if (isTakenUp) this.processingTasks.unshift(update);
     const task = this.processingTasks.find(({ id }) => id === update.id);
-    const { currentStatus } = update;
-    if (task && (!currentStatus || needUpdateStatus.includes(currentStatus))) merge(task, update);
-    if (task && currentStatus && needUpdateStatus.includes(currentStatus)) {
-      const isLost = task.currentStatus === DISCONNECT && task.cannotReconnect;
-      if (isEnded(task) || isLost) {
+    if (task && needUpdateStatus.includes(update.currentStatus)) {
+      merge(task, update);
+      if (isEnded(task) || (task.currentStatus === DISCONNECT && task.cannotReconnect)) {
         this.take(task.id);
         this.archive(task);
       }
-      if (task.currentStatus !== START_PROCESS) void this.keep(task);
-    } else if (!task && this.isTakenUp(update)) {
-      this.processingTasks.unshift(update);
-      void this.keep(update);
+      if (isTakenUp || task.currentStatus !== START_PROCESS) void this.keep(task);
     }
     this.tell();
   }
@@ -237,15 +207,12 @@ export class ProcessingTaskManager {
   };
 
   /**
-   * The project's page has crashed, and jobs that only it has followed would seem to go on for ever. Those that a machine
-   * still works on come back from the history as soon as it tells.
+   * The project's page has crashed, and jobs that only its package has followed would seem to go on for ever. Those that a
+   * machine still works on come back from the history as soon as it tells.
    */
   readonly releaseJobs = (projectId: string): void => {
     const isFollowed = (task: TaskRecord) =>
-      task.projectId === projectId &&
-      !task.isTjTask &&
-      !this.followed.has(task.id) &&
-      task.currentStatus !== DISCONNECT;
+      task.projectId === projectId && !task.isTjTask && task.worked === undefined && task.currentStatus !== DISCONNECT;
     for (const task of this.processingTasks.filter(isFollowed)) {
       this.take(task.id);
       this.archive(task);
@@ -266,7 +233,6 @@ export class ProcessingTaskManager {
   /** The printer has its whole queue in mind: what it says goes on is in progress, whatever has become of its row. */
   private async followPrinter(queue: TaskRecord[]): Promise<void> {
     queue.forEach((print, place) => {
-      this.followed.add(print.id);
       if (print.currentStatus === DISCONNECT || isEnded(print)) return;
       const index = this.historyTasks.findIndex(({ id }) => id === print.id);
       if (index < 0) return;
