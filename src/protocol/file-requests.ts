@@ -1,3 +1,5 @@
+import type { ServiceAnswer, ServiceRequest } from './services';
+
 /**
  * What pages ask the host to do with files, images and the system. All paths are absolute.
  * Every operation answers on both channels; on the second one the page stands still until it is done.
@@ -137,6 +139,8 @@ export interface HostOperations {
   downloadVerified(url: string, path: string, md5: string, options?: DownloadOptions): string;
   request(request: HttpRequest): HttpAnswer;
   upload(request: UploadRequest): HttpAnswer;
+  /** Failures are answers, too. */
+  askService(request: ServiceRequest): ServiceAnswer;
 
   zip(inputs: { path: string; name?: string }[], output: string, level: number): void;
   unzip(file: string, folder?: string): string;

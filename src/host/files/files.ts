@@ -5,6 +5,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { encode } from '@/protocol/shell-codec';
 import { ChildProcess } from '../devices/processes/child-process';
+import { cancelServiceRequest } from '../online/service-requests';
 import { paths } from '../paths';
 import { setDataFolder } from './data-paths';
 import { cancelDownload } from './file-helper';
@@ -59,7 +60,10 @@ const child = new ChildProcess(
     piece: ({ call, start, end }: Piece) => held.get(call)?.subarray(start, end),
     drop: ({ call }: Piece) => void held.delete(call),
     gone: ({ call }: Piece) => goneListeners.get(call)?.(),
-    cancel: ({ ticket }: { ticket: string }) => cancelDownload(ticket),
+    cancel: ({ ticket }: { ticket: string }) => {
+      cancelDownload(ticket);
+      cancelServiceRequest(ticket);
+    },
   },
   end,
 );

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { mkdir, open, readFile, readdir, realpath, stat, unlink } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { TRANSFER_PROGRESS, type HostOperations } from '@/protocol/file-requests';
+import { sendServiceRequest } from '../online/service-requests';
 import { paths } from '../paths';
 import type { RequestContext } from '../request-server';
 import { windowsPrograms } from '../system-programs';
@@ -127,6 +128,7 @@ export const operationsFor = (context: RequestContext): Operations => ({
     const transfer = cancellable(ticket, signal => upload(options, reporter(context, ticket), signal));
     return whileOpen(context, ticket, transfer);
   },
+  askService: request => sendServiceRequest(request),
 
   zip,
   unzip,

@@ -21,6 +21,7 @@ const STANDING_PATIENCE = 10_000;
  * orders would wait for them.
  */
 const LONG = new Set<Operation>([
+  'askService',
   'combine',
   'fontPaths',
   'imageSize',

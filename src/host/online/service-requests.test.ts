@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { sendServiceRequest } from './service-requests';
 
 const heard: Pick<IncomingMessage, 'method' | 'headers'>[] = [];
@@ -14,6 +14,9 @@ const listen = (answer: (url: string, response: ServerResponse) => void) => {
 const addressOf = (server: Awaited<ReturnType<typeof listen>>) =>
   `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
+/** Large answers that have all come but for their end. */
+const loaded: ServerResponse[] = [];
+
 let stranger: Awaited<ReturnType<typeof listen>>;
 let service: Awaited<ReturnType<typeof listen>>;
 
@@ -24,7 +27,8 @@ beforeAll(async () => {
       const talk = () => response.write(Buffer.alloc(1 << 16)) && setImmediate(talk);
       response.on('drain', talk);
       talk();
-    } else if (url === '/round') response.writeHead(302, { location: '/round' }).end();
+    } else if (url === '/large') response.write(Buffer.alloc(40 << 20), () => loaded.push(response));
+    else if (url === '/round') response.writeHead(302, { location: '/round' }).end();
     else if (url === '/here') response.writeHead(307, { location: '/there' }).end();
     else if (url === '/away') response.writeHead(302, { location: addressOf(stranger) }).end();
     else response.end('{}');
@@ -59,3 +63,16 @@ it('gives up an answer without end, and one that is always elsewhere', async () 
   expect(await ask('/endless', 1 << 20)).toEqual({ failure });
   expect(await ask('/round')).toEqual({ failure });
 });
+
+it('takes two large answers at a time, and small ones meanwhile', async () => {
+  const answers = ['1', '2', '3', '4'].map(id =>
+    sendServiceRequest({ id, url: `${addressOf(service)}/large`, method: 'GET' }),
+  );
+  for (const _ of ['first two', 'last two']) {
+    await vi.waitFor(() => expect(loaded).toHaveLength(2), 20_000);
+    expect(await ask('/here')).toMatchObject({ status: 200 });
+    expect(loaded).toHaveLength(2);
+    loaded.splice(0).forEach(response => response.end());
+  }
+  for (const answer of await Promise.all(answers)) expect(answer).toMatchObject({ status: 200 });
+}, 60_000);

@@ -1,25 +1,58 @@
 import type { ServiceAnswer, ServiceRequest } from '@/protocol/services';
+import { TaskQueue } from '../devices/task-queue';
 
 const running = new Map<string, AbortController>();
 
 /** No page can hold a longer text. What goes on has no end, and would fill the memory of whoever steers the machines. */
 const LONGEST_ANSWER = 512 << 20;
 
-async function readAnswer({ body }: Response, longest: number): Promise<Uint8Array<ArrayBuffer>> {
+/** From this size on answers come two at a time: until a page has one, it takes its size in memory several times. */
+const LARGE = 8 << 20;
+const largeAnswers = new TaskQueue(2);
+/** Whoever needs longer no longer keeps others waiting. */
+const LONGEST_TURN = 30_000;
+
+/** Gives the function that ends the turn. */
+const takeTurn = () =>
+  new Promise<() => void>(begin =>
+    largeAnswers.push(
+      () =>
+        new Promise<void>(end => {
+          const timer = setTimeout(end, LONGEST_TURN);
+          begin(() => {
+            clearTimeout(timer);
+            end();
+          });
+        }),
+    ),
+  );
+
+/** `waitForTurn`: the rest of a large answer waits on the other side. */
+async function readAnswer(
+  { body }: Response,
+  longest: number,
+  waitForTurn: () => Promise<() => void>,
+): Promise<Uint8Array<ArrayBuffer>> {
   const parts: Uint8Array[] = [];
   let size = 0;
-  // Leaving this loop early closes the connection.
-  for await (const part of (body ?? []) as AsyncIterable<Uint8Array>) {
-    if ((size += part.length) > longest) throw new Error('The answer is too long.');
-    parts.push(part);
+  let endTurn: (() => void) | undefined;
+  try {
+    // Leaving this loop early closes the connection.
+    for await (const part of (body ?? []) as AsyncIterable<Uint8Array>) {
+      if ((size += part.length) > longest) throw new Error('The answer is too long.');
+      parts.push(part);
+      if (size > LARGE) endTurn ??= await waitForTurn();
+    }
+    const answer = new Uint8Array(size);
+    for (let at = 0; parts.length;) {
+      const part = parts.shift()!;
+      answer.set(part, at);
+      at += part.length;
+    }
+    return answer;
+  } finally {
+    endTurn?.();
   }
-  const answer = new Uint8Array(size);
-  for (let at = 0; parts.length;) {
-    const part = parts.shift()!;
-    answer.set(part, at);
-    at += part.length;
-  }
-  return answer;
 }
 
 const MOST_REDIRECTS = 20;
@@ -56,12 +89,23 @@ export async function sendServiceRequest(request: ServiceRequest, longest = LONG
     isLate = true;
     controller.abort();
   };
-  const timer = timeout > 0 ? setTimeout(expire, timeout) : undefined;
+  let timer: NodeJS.Timeout | undefined;
+  const beginWaiting = () => {
+    if (timeout > 0) timer = setTimeout(expire, timeout);
+  };
+  /** The other side can't help it that others come first. */
+  const waitForTurn = async () => {
+    clearTimeout(timer);
+    const end = await takeTurn();
+    beginWaiting();
+    return end;
+  };
+  beginWaiting();
   running.set(id, controller);
   try {
     const { signal } = controller;
     const response = await follow(new URL(url), { method, headers: new Headers(headers), body, signal });
-    const answer = await readAnswer(response, longest);
+    const answer = await readAnswer(response, longest, waitForTurn);
     return { status: response.status, headers: Object.fromEntries(response.headers), body: answer };
   } catch {
     if (isLate) return { failure: { code: 'ECONNABORTED', message: `timeout of ${timeout}ms exceeded` } };
@@ -75,8 +119,4 @@ export async function sendServiceRequest(request: ServiceRequest, longest = LONG
 
 export function cancelServiceRequest(id: string): void {
   running.get(id)?.abort();
-}
-
-export function cancelServiceRequests(): void {
-  for (const controller of running.values()) controller.abort();
 }
