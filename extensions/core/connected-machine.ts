@@ -2,16 +2,16 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@/bridge/device-types';
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
-import type { JobTask } from '@/platform/tasks/job-task';
-import { HAS_JOB, jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
+import { HAS_JOB, jobStatus, readReport } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
-import type { TaskRecord } from '@/protocol/tasks';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
 import { commandEntries, MachineConnection, orders } from './connection';
 import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
 import { tellFinishedJob } from './job-notice';
+import { type Job, Jobs } from './jobs';
 import { JOB_STATES, RowJobs } from './row-jobs';
-import { isNetworkMachine } from './sending';
+import { isNetworkMachine, type JobSending } from './sending';
+import { Bed } from './surface/bed';
 
 /** A job that hasn't ended, as far as was heard. */
 const AT_WORK: string[] = [PROCESSING_EVENT.START_PROCESS, PROCESSING_EVENT.PAUSE_PROCESS, PROCESSING_EVENT.DISCONNECT];
@@ -23,6 +23,7 @@ export class ConnectedMachine extends BaseExtension {
   protected readonly orders = orders;
   /** In the mode that makes a piece of each row. */
   readonly rowJobs = new RowJobs(this.contexts);
+  readonly bed = new Bed(this.contexts, () => this.deviceInfo.snCode);
   private isLost = false;
 
   // ---- connecting
@@ -87,10 +88,9 @@ export class ConnectedMachine extends BaseExtension {
     }
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
-    if (!(await this.resumeJob(report))) return this.follow(report);
     // Somebody may have paused it meanwhile.
-    const now = await this.askStatus();
-    this.follow(now);
+    this.follow((await this.findJob(report)) ? await this.askStatus() : report);
+    await this.bed.ask(this.connection);
   }
 
   /** What the machine has told by itself since it was asked. */
@@ -104,30 +104,7 @@ export class ConnectedMachine extends BaseExtension {
     return this.newerStatus ?? (JSON.parse(answer) as MachineStatus);
   }
 
-  /** The list of jobs hears from the page that began a job, also when that page was loaded anew. Whether it was. */
-  protected async resumeJob({ status, taskId }: MachineStatus): Promise<boolean> {
-    if (!JOB_STATES.includes(status) || !taskId || taskId === this.currentTask) return false;
-    const { projectId, processingStore, utils } = this.contexts.appContext;
-    const before = this.currentTask;
-    const jobs: Values[] = await utils.taskManager.readTaskList();
-    const own = jobs.find(job => job.id === taskId && job.projectId === projectId);
-    // Meanwhile the next one may be on its way.
-    if (!own || !processingStore || this.currentTask !== before) return false;
-    const { totalTime = -1, pace = [] } = own;
-    this.pace = pace;
-    utils.taskManager.resumeTask(this.deviceInfo.snCode, taskId);
-    this.showJob(taskId);
-    processingStore.addState(this.instanceId);
-    const record = processingStore.data[this.instanceId];
-    // A job that is being prepared has its own estimate there.
-    if (record.totalTime < 0) record.totalTime = totalTime;
-    Object.assign(record, { taskId, hasGenerateTotalTime: totalTime });
-    this.hasUploadGcode = true;
-    return true;
-  }
-
-  /** The page follows this one from now on. */
-  protected showJob(_id: string): void {}
+  // ---- the work area
 
   /** Whether the project is worked on for this machine. */
   protected isActive = false;
@@ -266,40 +243,56 @@ export class ConnectedMachine extends BaseExtension {
     // Another machine may have been plugged in where this one was.
     if (!this.connected) return;
     if (typeof message !== 'string' || !message.startsWith(`${COMMAND.status} {`)) return;
-    try {
-      this.newerStatus = JSON.parse(message.slice(COMMAND.status.length)) as MachineStatus;
-      this.hear(this.newerStatus);
-    } catch {
-      // A line that was cut off on its way; the next one comes within a second.
+    const report = readReport(message.slice(COMMAND.status.length)) as MachineStatus | undefined;
+    if (!report) return;
+    this.newerStatus = report;
+    if (!this.isOfJobBefore(report)) this.follow(report);
+  }
+
+  /** Of a machine that is told to begin, and still says how it has rested since the job before. */
+  private isOfJobBefore({ status, taskId }: MachineStatus): boolean {
+    const { currentStatus, taskId: own } = this.deviceInfo;
+    const isReady = this.sending?.isAside === false && currentStatus === PROCESSING_EVENT.BEFORE_START;
+    return isReady && taskId !== own && !JOB_STATES.includes(status);
+  }
+
+  readonly jobs = new Jobs(this, job => this.onJobShown(job));
+  /** The screens show this one from now on. */
+  protected onJobShown(_job: Job): void {}
+  protected get currentTask(): string {
+    return this.jobs.currentId;
+  }
+  async correctionProcessingTime(): Promise<{ time: number }> {
+    return { time: this.jobs.done };
+  }
+
+  /** What can still be called off. */
+  protected sending?: JobSending;
+  /** A job that was looked up in the list of jobs. */
+  private lookedUp = '';
+  /** The machine may have begun with another job of ours, as its own button or a printer's queue wants. */
+  private takeUp(report: MachineStatus): void {
+    const { status, taskId } = report;
+    const job = this.jobs.get(taskId);
+    if (!JOB_STATES.includes(status)) this.lookedUp = '';
+    else if ((this.sending && !this.sending.isAside) || !taskId || taskId === this.currentTask) return;
+    else if (job) this.jobs.show(job);
+    else if (taskId !== this.lookedUp) {
+      this.lookedUp = taskId;
+      this.findAgain(report).catch(error => console.warn('=> job of an earlier page', error));
     }
   }
-
-  /** What the machine tells by itself. */
-  protected hear(report: MachineStatus): void {
-    this.follow(report);
+  private async findAgain(report: MachineStatus): Promise<void> {
+    if (this.connected && (await this.findJob(report))) this.follow(await this.askStatus());
   }
-
-  /** Of the job that was sent last. */
-  protected pace: number[] = [];
-  /** Seconds of its job that the machine has behind it. */
-  private done = 0;
-
-  async correctionProcessingTime(): Promise<{ time: number }> {
-    return { time: this.done };
-  }
-
-  /** The job's clock goes as fast as the machine. */
-  private followClock(report: MachineStatus): void {
-    const { processingStore } = this.contexts.appContext;
-    const { hasGenerateTotalTime: estimate = -1, timer } = processingStore?.data[this.instanceId] ?? {};
-    const isCountdown = estimate > 0 && processingStore?.getCountTime(this);
-    // None at all would say that nothing is known.
-    this.done = Math.max(0.001, isCountdown ? secondsDone(report, estimate, this.pace) : report.time);
-    timer?.setStart(estimate, this.done);
+  private async findJob({ status, taskId }: MachineStatus): Promise<boolean> {
+    return JOB_STATES.includes(status) && taskId !== '' && taskId !== this.currentTask && this.jobs.find(taskId);
   }
 
   /** The host has read it: an alarm in the middle of a job comes as a pause. */
   protected follow(report: MachineStatus): void {
+    this.takeUp(report);
+    this.bed.follow(report);
     const { currentStatus, taskId: known } = this.deviceInfo;
     const { progress, taskId } = report;
     // Ours has ended unheard, and somebody else's has its place.
@@ -310,64 +303,29 @@ export class ConnectedMachine extends BaseExtension {
     const status = hasBegun ? jobStatus(report) : report.status;
     const isJob = JOB_STATES.includes(status);
     const isOwnJob = hasBegun || (isJob && taskId === this.currentTask);
-    if (isOwnJob) this.followClock({ ...report, status: status as MachineStatus['status'] });
+    const share = isOwnJob ? this.jobs.follow({ ...report, status: status as MachineStatus['status'] }) : progress;
     this.reactiveData.isInProcessing = isJob;
     this.rowJobs.follow(isJob ? taskId || known || '' : '');
-    if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS)
-      this.reactiveData.processing.processingPercent = isOwnJob ? timeShare(progress, this.pace) : progress;
+    if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = share;
     if (currentStatus === status && (!taskId || known === taskId)) return;
     if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish(taskId || known || '');
     // The job's screens ask when they close.
     else if (!isJob && !this.reactiveData.processing.visible) void this.rowJobs.refresh();
     const isOursAtWork = Boolean(taskId) && taskId === this.currentTask && AT_WORK.includes(status);
-    if (isOursAtWork) this.keepEstimate();
+    if (isOursAtWork) this.jobs.keepEstimate();
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
     // Our last job may have been over, and go on by the machine's own button.
     if (isOursAtWork) this.hasUploadGcode = true;
   }
 
-  /** The screens forget a job when they are left after its end, or after its machine was lost. */
-  private keepEstimate(): void {
-    const record = this.contexts.appContext.processingStore?.data[this.instanceId];
-    const { currentTask: taskId } = this;
-    if (!record || (this.hasUploadGcode && record.taskId === taskId && record.hasGenerateTotalTime > 0)) return;
-    Object.assign(record, { taskId, hasGenerateTotalTime: Math.round(this.pace.at(-1) ?? -1) });
-  }
-
-  // ---- the list of jobs
-
-  protected get currentTask(): string {
-    return this.taskManager.getTask(this.deviceInfo.snCode).id;
-  }
-
-  /** What lists of jobs show of it. */
-  protected describe(task: JobTask): TaskRecord {
-    const { projectId, projectName, projectStore, processingStore } = this.contexts.appContext;
-    // Another machine may be the current one by now.
-    const { hasGenerateTotalTime: totalTime = 0 } = processingStore?.data[this.instanceId] ?? {};
-    return {
-      id: task.id,
-      projectId,
-      extInstanceId: this.instanceId,
-      deviceName: this.deviceInfo.name,
-      fileName: projectName,
-      filePath: projectStore?.path ?? '',
-      totalTime,
-      manualSet: false,
-      imgUrl: task.previewPath,
-      imgThumbUrl: task.previewPath,
-      pace: this.pace,
-    };
-  }
-
   /** Only what the job is: what becomes of it, the host tells. */
   override async generateProcessingTask(): Promise<void> {
     const { commonEventNames, postMessageToMain } = this.contexts.deviceContext;
-    const { snCode, taskId } = this.deviceInfo;
-    const task = this.taskManager.getTask(snCode);
+    const { current } = this.jobs;
+    const { taskId } = this.deviceInfo;
     // Another project's job bears that project's name and picture.
-    if (task.id && (!taskId || taskId === task.id))
-      await postMessageToMain(commonEventNames.GetProcessTaskInfo, this.describe(task));
+    if (current && (!taskId || taskId === current.task.id))
+      await postMessageToMain(commonEventNames.GetProcessTaskInfo, this.jobs.describe(current));
   }
 
   override pushProcessingStatusToMessageCenter(status: PROCESSING_EVENT): void {

@@ -2,12 +2,12 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
 import type { LaserValues } from '@/protocol/element-parameters';
 import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
-import { FRAME_FILE, type MachineStatus } from '@/protocol/machine-commands';
-import { PROCESSING_EVENT, PROCESSING_MODE } from '@/protocol/processing';
+import { PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
+import type { Job } from './jobs';
 import { isWithin, type MeasuredSurface } from './surface/area';
-import { digestOf, followJob, forgetMeasured, isMeasuredLast, noteJobOnMeasured } from './surface/measured-here';
+import { digestOf, isMeasuredLast } from './surface/measured-here';
 
 /**
  * Below the folder of the view's temporary job: what it is made of, and apart from that what is exported, or framed before
@@ -19,8 +19,6 @@ const EXPORT_FOLDER = 'exportData/';
 const EXPORTED = 'export.txt';
 /** In pixels, of the picture that job lists show at half its size. Lines of a larger one would fade away there. */
 const PREVIEW_SIDE = 112;
-/** What machines call the job while they show the way round it. */
-const FRAMING_ID = FRAME_FILE.replace(/\.\w+$/, '');
 /** Diameters are kept in tenths of a millimetre, also those that come from a perimeter. */
 const PERIMETER_ROUNDING = 0.2;
 const CURVED: Record<string, string> = {
@@ -46,6 +44,17 @@ const copyOf = <Stored>(values: Stored): Stored => JSON.parse(JSON.stringify(val
 /** Makes jobs of what is drawn. */
 export class JobBuilder extends ConnectedMachine {
   protected result?: JobResult;
+  /** What is to be made once more, whatever its machine begins meanwhile. */
+  private repeated?: Job;
+  override repeatProcess(): void {
+    this.repeated = this.jobs.current;
+    super.repeatProcess();
+  }
+  /** What is framed, exported and sent next: what was built last, unless something is made once more. */
+  protected get next(): Job {
+    const built = { task: this.taskManager.tempTask, pace: this.result?.pace ?? [] };
+    return (this.againProcess && this.repeated) || built;
+  }
 
   protected get jobFolder(): string {
     return this.taskManager.tempTask.gcodeRoot + JOB_FOLDER;
@@ -106,57 +115,13 @@ export class JobBuilder extends ConnectedMachine {
   /** What was prepared for an export. */
   private exported?: { mode: string };
 
-  /** What the machine has made last, whoever has sent it. */
-  lastJob = '';
-  private isLastJobUntold = false;
-  protected override follow(report: MachineStatus): void {
-    super.follow(report);
-    // Whoever only shows the way round a job has changed nothing yet, but may have made a piece before, unheard. And a
-    // machine that is told to begin may refuse.
-    const job = report.taskId === FRAMING_ID ? report.lastJob : report.taskId;
-    this.isLastJobUntold = job === undefined;
-    if (job === undefined || (report.status as string) === PROCESSING_EVENT.BEFORE_START) return;
-    this.lastJob = job;
-    followJob(this.deviceInfo.snCode, job);
-  }
-
-  /**
-   * Before somebody framed, another computer may have made a piece unheard. Where the firmware doesn't name it, the job that
-   * the machine has got last does.
-   */
-  override async onConnected(): Promise<void> {
-    await super.onConnected();
-    if (!this.isLastJobUntold) return;
-    const { name } = (await this.connection.storedJob().catch(() => undefined)) ?? {};
-    if (name) followJob(this.deviceInfo.snCode, (this.lastJob = name.replace(/\.\w+$/, '')));
-  }
-
-  /** The curved workpiece that something was made for, as its description says; nothing for all else. */
-  protected async readMeasured(manifest: string): Promise<string | undefined> {
-    const { fs } = this.contexts.deviceContext;
-    if (!fs.isExists(manifest)) return undefined;
-    return ((await fs.readJSON(manifest)) as Partial<JobManifest>).params?.measured;
-  }
-
-  /** Something else may lie there by now, also another computer's: the head would run into it. */
-  protected hasOtherWorkpiece(measured: string | undefined): boolean {
-    return measured !== undefined && !isMeasuredLast(measured, this.deviceInfo.snCode);
-  }
-
-  /** What is made in any other way takes the place of a curved workpiece that was measured. */
-  protected noteWorkpiece(measured: string | undefined): void {
-    const { snCode } = this.deviceInfo;
-    if (measured) noteJobOnMeasured(snCode, this.currentTask);
-    else forgetMeasured(snCode);
-  }
-
   /** The folder of what the head goes round. */
   private framed = JOB_FOLDER;
   /** The description of what the head goes round: the last job, when that is to be made once more. */
   protected get framedManifest(): string {
-    const { againProcess, contexts, deviceInfo, taskManager } = this;
-    if (againProcess) return taskManager.getTask(deviceInfo.snCode).manifest;
-    return `${contexts.deviceContext.appDataPath}/${taskManager.tempTask.gcodeRoot}${this.framed}manifest.json`;
+    const { task } = this.next;
+    if (task.id) return task.manifest;
+    return `${this.contexts.deviceContext.appDataPath}/${task.gcodeRoot}${this.framed}manifest.json`;
   }
 
   /**
@@ -322,10 +287,8 @@ export class JobBuilder extends ConnectedMachine {
   override async exportGcode(path = ''): Promise<void> {
     const { fileHelper } = this.contexts.deviceContext;
     const name = this.contexts.appContext.projectName.replace(/\.[^.]*$/, '') || 'job';
-    const { againProcess, deviceInfo, taskManager } = this;
-    const task = againProcess ? taskManager.getTask(deviceInfo.snCode) : taskManager.tempTask;
     const save = { defaultPath: `${name}.gc`, filters: [{ name: 'G-code', extensions: ['gc'] }] };
-    await fileHelper.saveLargeFile(path || task.gcodePath, `${name}.gc`, true, {
+    await fileHelper.saveLargeFile(path || this.next.task.gcodePath, `${name}.gc`, true, {
       save,
       saveAs: true,
     });

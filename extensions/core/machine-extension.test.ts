@@ -14,6 +14,8 @@ let commands: string[];
 let ext: MachineExtension;
 
 const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/', manifest: '/job.json', preparing: {} };
+/** The job that the page follows, and the id of the next one. */
+let [current, nextId] = [task, task.id];
 /** Descriptions of jobs, by their paths. */
 let manifests: Record<string, object> = {};
 const stored = new Map<string, string>();
@@ -21,7 +23,15 @@ const contexts = {
   appContext: {
     indexedDBWrapper: { add: async () => {} },
     batchTemplateService: {},
-    utils: { taskManager: { tempTask: task, getTask: () => task } },
+    utils: {
+      taskManager: {
+        tempTask: { ...task, id: '', manifest: '/prepared.json' },
+        getTask: () => current,
+        getTaskById: () => current,
+        createTask: () => (current = { ...task, id: nextId }),
+        setTaskById: (_: string, one: typeof task) => (current = one),
+      },
+    },
   },
   deviceContext: {
     appDataPath: '/data',
@@ -64,14 +74,16 @@ const connect = async () => {
   Object.assign(ext, { connected: true, isLost: false });
 };
 
+/** As when somebody presses Start. */
+const begin = async (write: () => Promise<void>) => {
+  await ext.genTaskId();
+  await write();
+};
+
 /** Sends the job, and answers the order to begin with it. */
-const sendWhile = async (begin: () => Promise<string>) => {
-  const start = vi.spyOn(handle.apis, 'start').mockImplementation(begin);
-  const sent = ext.uploadGCode(
-    write => write(),
-    () => {},
-    {},
-  );
+const sendWhile = async (answer: () => Promise<string>) => {
+  const start = vi.spyOn(handle.apis, 'start').mockImplementation(answer);
+  const sent = ext.uploadGCode(begin, () => {}, {});
   await vi.waitFor(() => expect(transfers).toHaveLength(1));
   transfers[0].arrive();
   await sent.finally(() => start.mockRestore());
@@ -83,6 +95,7 @@ beforeAll(() => {
 });
 beforeEach(async () => {
   [transfers, commands, manifests] = [[], [], {}];
+  [current, nextId] = [task, task.id];
   const { Ext } = await import('../marlo');
   ext = new Ext(contexts);
   ext.deviceInfo = { connectIdentity: handle.connectIdentity };
@@ -98,11 +111,7 @@ it('lets a job be cancelled while the end of one is still awaited that was given
     {},
   );
   await Promise.resolve();
-  const second = ext.uploadGCode(
-    write => write(),
-    () => {},
-    {},
-  );
+  const second = ext.uploadGCode(begin, () => {}, {});
   await vi.waitFor(() => expect(transfers).toHaveLength(1));
   giveUp();
   await expect(first).rejects.toThrow('given up');
@@ -120,7 +129,7 @@ it('sends no job to a head that was changed while the cable held the connection'
   ext.deviceInfo = { power: 10 };
   answers.facts = '{"power":20}';
   const onCheckFail = vi.fn();
-  await ext.uploadGCode(write => write(), onCheckFail, {});
+  await ext.uploadGCode(begin, onCheckFail, {});
   expect([onCheckFail.mock.calls.length, tryToConnectExt.mock.calls.length, ext.connected]).toEqual([1, 1, false]);
   expect(transfers).toEqual([]);
 });
@@ -135,11 +144,7 @@ it('sends a file from elsewhere, and leaves the job that is prepared as it is', 
   const copyFile = vi.fn(async (_from: string, _to: string) => {});
   Object.assign(contexts.deviceContext.fs, { copyFile });
   const file = { gcode: '/home/logo.nc', isFullPath: true, isImportGcode: true };
-  const sent = ext.uploadGCode(
-    write => write(),
-    () => {},
-    file,
-  );
+  const sent = ext.uploadGCode(begin, () => {}, file);
   await vi.waitFor(() => expect(transfers).toHaveLength(1));
   expect(copyFile).toHaveBeenCalledWith(file.gcode, expect.stringMatching('^/data/task/'));
   expect(copyFile).not.toHaveBeenCalledWith(file.gcode, `/data/${task.gcode}`);
@@ -150,11 +155,7 @@ it('sends a file from elsewhere, and leaves the job that is prepared as it is', 
 it('ends a transfer with the connection, and moves no head that nobody waits for', async () => {
   ext.onActive = () => {};
   Object.assign(ext, { isActive: true });
-  const job = ext.uploadGCode(
-    write => write(),
-    () => {},
-    {},
-  );
+  const job = ext.uploadGCode(begin, () => {}, {});
   const frame = ext.startWalkBorder('G0X1');
   await vi.waitFor(() => expect(transfers).toHaveLength(2));
   ext.onDisconnect();
@@ -223,27 +224,16 @@ it('lets a job go on that begins while the connection is lost for a moment', asy
 });
 
 it('steers the job that the machine’s own button begins when the next one was called off on its way', async () => {
-  const { taskManager } = contexts.appContext.utils;
   const { deviceService } = contexts.deviceContext;
-  let current = task;
-  const getTask = vi.spyOn(taskManager, 'getTask').mockImplementation(() => current as never);
   const order = vi.fn(async () => true);
-  Object.assign(taskManager, { setTaskById: (_: string, one: typeof task) => (current = one) });
   Object.assign(deviceService, { order });
-  onTestFinished(() => {
-    getTask.mockRestore();
-    Object.assign(deviceService, { order: undefined });
-  });
+  onTestFinished(() => void Object.assign(deviceService, { order: undefined }));
   await sendWhile(async () => OK);
   const say = (status: string) =>
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId: 'job', progress: 1, time: 9 })}`);
   say('FINISH_PROCESS');
-  current = { ...task, id: 'next' };
-  const next = ext.uploadGCode(
-    write => write(),
-    () => {},
-    {},
-  );
+  nextId = 'next';
+  const next = ext.uploadGCode(begin, () => {}, {});
   await vi.waitFor(() => expect(transfers).toHaveLength(2));
   await ext.cancelUploadGCode();
   await expect(next).rejects.toBe('CANCEL');
@@ -261,17 +251,13 @@ it('begins no job where another computer has a hand in the machine, or has left 
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 0, time: 0 })}`);
   const measure = async () => {
     const surface = { points: [{ x: 0, y: 0, z: 7 }], area: { x: 0, y: 0, width: 9, height: 9 } };
-    await noteMeasured(surface, 'one', ext.lastJob);
+    await noteMeasured(surface, 'one', ext.bed.lastJob);
     manifests['/job.json'] = { params: { measured: await digestOf(surface) } };
   };
   /** What the other one does while the job is on its way. */
   const sendBeside = async (other: () => void) => {
     transfers = [];
-    const sent = ext.uploadGCode(
-      write => write(),
-      () => {},
-      {},
-    );
+    const sent = ext.uploadGCode(begin, () => {}, {});
     await vi.waitFor(() => expect(transfers).toHaveLength(1));
     other();
     transfers[0].arrive();
@@ -340,7 +326,7 @@ it('sends nothing of a job that was called off while its files were copied', asy
   const sent = ext.uploadGCode(
     async write => {
       await ext.cancelUploadGCode();
-      await write();
+      await begin(write);
     },
     () => {},
     {},
@@ -356,7 +342,7 @@ it.each(['copied', 'on its way'])('begins no job when the computer has slept whi
   const sent = ext.uploadGCode(
     async write => {
       if (when === 'copied') sleep();
-      await write();
+      await begin(write);
     },
     () => {},
     {},
@@ -385,6 +371,8 @@ it('steers the job that the machine’s own button begins though its page was lo
     data,
     addState: (id: string) => (data[id] ??= { totalTime: -1 }),
     getCountTime: () => true,
+    resetTimeUse() {},
+    updateTaskId() {},
   };
   const { Ext } = await import('../marlo');
   const appContext = { ...contexts.appContext, projectId: 'p-1', processingStore, utils };
@@ -516,6 +504,7 @@ it('tells the list of jobs the time of its own job while another machine is the 
   const tell = vi.spyOn(contexts.deviceContext, 'postMessageToMain');
   const own = { data: { [ext.instanceId]: { hasGenerateTotalTime: 3600 } } };
   Object.assign(contexts.appContext, { processingStore: own, generateTotalTime: -1 });
+  await ext.genTaskId();
   await ext.generateProcessingTask();
   expect(tell.mock.lastCall![1]).toMatchObject({ id: 'job', totalTime: 3600 });
 });
@@ -600,7 +589,7 @@ it('follows its last job again when the machine’s own button begins it anew', 
   const record = { taskId: '', hasGenerateTotalTime: -1 };
   const processingStore = { data: { [ext.instanceId]: record }, getCountTime: () => true };
   Object.assign(contexts.appContext, { processingStore });
-  Object.assign(ext, { pace: [90, 600] });
+  ext.jobs.create({ task: task as never, pace: [90, 600] });
   const say = (status: string, taskId: string) =>
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 0, time: 0 })}`);
   say('IDLE', 'job');

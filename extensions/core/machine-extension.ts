@@ -1,14 +1,13 @@
 import type { DeviceService } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
-import type { JobTask } from '@/platform/tasks/job-task';
 import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { whileAwake } from '@/protocol/while-awake';
 import { Camera, whyNoPicture } from './camera';
 import { JobBuilder } from './job-builder';
-import { JOB_STATES } from './row-jobs';
+import type { Job } from './jobs';
 import { JobSending, sendFile } from './sending';
 import { SurfaceMeasuring } from './surface/measuring';
 
@@ -60,36 +59,34 @@ export class MachineExtension extends JobBuilder {
 
   // ---- sending
 
-  /** A job of its own folder, so that nothing changes it while the machine works. */
-  override async genTaskId(): Promise<string> {
+  /** It lies in a folder of its own, so that nothing changes it while the machine works. */
+  protected createJob(): Job {
+    const { next } = this;
+    const job = this.jobs.create(next);
+    this.rowJobs.send(job.task.id, next.task.id || undefined);
+    return job;
+  }
+  protected async fill({ task, from = task }: Job): Promise<void> {
     const { fs } = this.contexts.deviceContext;
-    const { snCode } = this.deviceInfo;
-    const { tempTask } = this.taskManager;
-    const before = this.againProcess ? this.taskManager.getTask(snCode) : tempTask;
-    const copied = [
-      [before.gcodePath, 'gcodePath'],
-      [before.borderPath, 'borderPath'],
-      [before.previewPath, 'previewPath'],
-      [before.manifest, 'manifest'],
-    ] as const;
-    if (!this.againProcess) this.pace = this.result?.pace ?? [];
-    const { taskManager } = this.contexts.appContext.utils;
-    const last = taskManager.getTaskById(snCode);
-    const task = taskManager.createTask(this.id, snCode);
-    this.rowJobs.send(task.id, this.againProcess ? before.id : undefined);
-    try {
-      await fs.ensureDir(task.gcodeRootPath);
-      for (const [from, to] of copied) if (fs.isExists(from)) await fs.copyFile(from, task[to]);
-    } catch (error) {
-      // Once the disk has room again, the last job can still be made once more.
-      if (last && taskManager.getTaskById(snCode) === task) taskManager.setTaskById(snCode, last);
-      throw error;
-    }
-    return task.id;
+    await fs.ensureDir(task.gcodeRootPath);
+    for (const name of ['gcodePath', 'borderPath', 'previewPath', 'manifest'] as const)
+      if (fs.isExists(from[name])) await fs.copyFile(from[name], task[name]);
   }
 
-  /** What can still be called off. */
-  protected sending?: JobSending;
+  override async genTaskId(): Promise<string> {
+    const { taskManager } = this.contexts.appContext.utils;
+    const { snCode } = this.deviceInfo;
+    const last = taskManager.getTaskById(snCode);
+    const job = this.createJob();
+    try {
+      await this.fill(job);
+    } catch (error) {
+      // Once the disk has room again, the last job can still be made once more.
+      if (last && this.jobs.current === job) taskManager.setTaskById(snCode, last);
+      throw error;
+    }
+    return job.task.id;
+  }
 
   override async uploadGCode(
     onStart: (write: () => Promise<void>) => Promise<void>,
@@ -110,38 +107,49 @@ export class MachineExtension extends JobBuilder {
       return;
     }
     const { fs, appDataPath } = this.contexts.deviceContext;
-    const sending = (this.sending = new JobSending(this.contexts, this.machine!, isImportGcode));
+    const sending = new JobSending(this.contexts, this.machine!, isImportGcode);
     const write = async () => {
-      const task = this.taskManager.getTask(this.deviceInfo.snCode);
       // A file from elsewhere takes no job's place: one may be prepared, or still be built there.
-      const sent = isImportGcode ? { id: '', gcode: this.taskManager.tempTask.gcodeRoot + IMPORTED } : task;
+      const sent = isImportGcode
+        ? { id: '', gcode: this.taskManager.tempTask.gcodeRoot + IMPORTED }
+        : this.jobs.current!.task;
       if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, `${appDataPath}/${sent.gcode}`);
       await sending.send(sent, onProgress);
-      this.stored = isImportGcode ? undefined : { task, pace: this.pace };
     };
+    await this.send(sending, async () => {
+      await onStart(write);
+      // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
+      return isImportGcode ? undefined : this.jobs.current;
+    });
+  }
+
+  /** Lets the machine begin with a job as soon as it is there, unless that is called off. */
+  protected async send(sending: JobSending, bring: () => Promise<Job | undefined>): Promise<void> {
+    this.sending = sending;
     try {
       // From the press on: a long job is copied for minutes before it goes on its way.
-      const measured = await whileAwake(async () => {
-        await onStart(write);
-        if (isImportGcode) return undefined;
-        const task = this.taskManager.getTask(this.deviceInfo.snCode) as JobTask;
-        const onPlace = await this.readMeasured(task.manifest);
+      const job = await whileAwake(async () => {
+        const brought = await bring();
+        if (!brought) return undefined;
+        brought.measured = await this.bed.readMeasured(brought.task.manifest);
         await this.endOwnFraming();
-        this.insistOnPlace(onPlace);
-        await this.beforeStart(task);
-        return onPlace;
+        this.insistOnPlace(brought.measured);
+        await this.beforeStart(brought);
+        return brought;
       });
-      // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
-      if (isImportGcode) return;
+      if (!job) return;
+      const { id } = job.task;
       sending.insist();
-      this.rowJobs.begin(this.currentTask);
-      this.noteWorkpiece(measured);
-      this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
+      if (job === this.jobs.current) {
+        this.rowJobs.begin(id);
+        this.bed.begin(id, job.measured);
+        this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: id, time: 0 });
+      }
       try {
-        await this.begin(this.currentTask);
+        await this.begin(id);
       } finally {
         // Also when nobody knows whether it has begun.
-        if (sending.isCalledOff) await this.cancelProcessing();
+        if (sending.isCalledOff) await this.withdraw(id);
       }
     } finally {
       // One that was given up may end beside the next one.
@@ -150,6 +158,9 @@ export class MachineExtension extends JobBuilder {
         this.rowJobs.endSending();
       }
     }
+  }
+  protected withdraw(job: string): Promise<void> {
+    return this.cancelProcessing(job);
   }
 
   /**
@@ -161,19 +172,7 @@ export class MachineExtension extends JobBuilder {
     return power !== undefined && String(power) !== String(this.deviceInfo.power);
   }
 
-  private isBeginning = false;
-  /** Of a machine that is told to begin, and still says how it has rested since the job before. */
-  private isOfJobBefore({ status, taskId }: MachineStatus): boolean {
-    const { currentStatus, taskId: own } = this.deviceInfo;
-    const isReady = this.isBeginning && currentStatus === PROCESSING_EVENT.BEFORE_START;
-    return isReady && taskId !== own && !JOB_STATES.includes(status);
-  }
-  protected override hear(report: MachineStatus): void {
-    if (!this.isOfJobBefore(report)) super.hear(report);
-  }
-
-  protected async begin(job: string): Promise<void> {
-    this.isBeginning = true;
+  private async begin(job: string): Promise<void> {
     try {
       await this.connection.command('start', quote(job));
     } catch (error) {
@@ -181,20 +180,18 @@ export class MachineExtension extends JobBuilder {
       const report = await this.askStatus();
       this.follow(report);
       if (!hasBegun(report, job)) throw error;
-    } finally {
-      this.isBeginning = false;
     }
   }
 
   /** The machine has the job, and is told next to begin. */
-  protected async beforeStart(_task: JobTask): Promise<void> {}
+  protected async beforeStart(_job: Job): Promise<void> {}
 
   /**
    * On its way to the machine a job may have spent minutes. Somebody at another computer has a hand there by now, while
    * the way round their piece is shown, or has left something else where this one was measured.
    */
   private insistOnPlace(measured: string | undefined): void {
-    const isChanged = this.hasOtherWorkpiece(measured);
+    const isChanged = this.bed.isOther(measured);
     if (!isChanged && !this.isFraming) return;
     this.warn(isChanged ? 'v2_2.measure_surface_revolution' : 'device.process.in_walk_border_status');
     // The user knows why.
@@ -268,7 +265,7 @@ export class MachineExtension extends JobBuilder {
   override async startWalkBorder(gcode: string): Promise<void> {
     await this.endOwnFraming();
     this.insistOnRoom();
-    this.insistOnPlace(await this.readMeasured(this.framedManifest));
+    this.insistOnPlace(await this.bed.readMeasured(this.framedManifest));
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
     const { connection } = this;
@@ -311,32 +308,7 @@ export class MachineExtension extends JobBuilder {
     }
   }
 
-  /** What the machine's own button begins. A job that was called off on its way to the machine never got there. */
-  private stored?: { task: JobTask; pace: number[] };
-  /** A job that was looked up in the list of jobs. */
-  private lookedUp = '';
-  private takeUp(report: MachineStatus): void {
-    const { stored, sending, currentTask } = this;
-    const { status, taskId } = report;
-    if (!JOB_STATES.includes(status)) this.lookedUp = '';
-    else if ((sending && !sending.isAside) || !taskId || taskId === currentTask) return;
-    else if (stored?.task.id === taskId) {
-      this.contexts.appContext.utils.taskManager.setTaskById(this.deviceInfo.snCode, stored.task);
-      this.pace = stored.pace;
-      this.showJob(taskId);
-    } else if (taskId !== this.lookedUp) {
-      this.lookedUp = taskId;
-      this.takeUpEarlier(report).catch(error => console.warn('=> job of an earlier page', error));
-    }
-  }
-
-  /** It may have been sent before this page was loaded anew. */
-  private async takeUpEarlier(report: MachineStatus): Promise<void> {
-    if (this.connected && (await this.resumeJob(report))) this.follow(await this.askStatus());
-  }
-
   protected override follow(report: MachineStatus): void {
-    this.takeUp(report);
     const wasFraming = this.isFraming;
     super.follow(report);
     if (wasFraming && !this.isFraming) this.framesForPage = false;

@@ -9,13 +9,14 @@ let tasks: Record<string, ReturnType<typeof taskOf>>;
 let copied: string[];
 let told: string[];
 let printer: Ext;
+let newId: string;
 
 const taskManager = {
   tempTask: taskOf('prepared'),
   getTask: (key: string) => tasks[key],
   getTaskById: (key: string) => tasks[key],
   setTaskById: (key: string, task: ReturnType<typeof taskOf>) => (tasks[key] = task),
-  createTask: (_: string, key: string) => (tasks[key] = taskOf('new')),
+  createTask: (_: string, key: string) => (tasks[key] = taskOf(newId)),
 };
 const contexts = {
   appContext: {
@@ -43,7 +44,8 @@ const contexts = {
 
 beforeEach(async () => {
   vi.stubGlobal('EXTENSION_VERSION', '1.0.0');
-  [tasks, copied, told] = [{ sn: taskOf('first') }, [], []];
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  [tasks, copied, told, newId] = [{ sn: taskOf('first') }, [], [], 'new'];
   const { Ext: Printer } = await import('.');
   printer = new Printer(contexts);
   printer.deviceInfo = { snCode: 'sn' };
@@ -55,7 +57,10 @@ const says = (status: string, taskId: string) =>
 
 it('prints once more what was asked for, though the next print has begun meanwhile', async () => {
   printer.begunPicture.value = 'data:,first';
-  Object.assign(printer, { waiting: new Map([['second', { task: taskOf('second'), pace: [] }]]) });
+  for (const id of ['second', 'first']) {
+    newId = id;
+    printer.jobs.create({ task: taskOf('') as never, pace: [] });
+  }
   printer.repeatProcess();
   says('START_PROCESS', 'second');
   expect(tasks.sn.id).toBe('second');

@@ -11,9 +11,9 @@ import {
   PROCESSING_STEP_NAMES,
 } from '@/protocol/processing';
 import { COMMAND, MACHINE_LIMITS, quote, type MachineStatus } from '@/protocol/machine-commands';
-import { whileAwake } from '@/protocol/while-awake';
 import { orders } from '../core/connection';
 import { JobRefused } from '../core/job-folder';
+import type { Job } from '../core/jobs';
 import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 import { JobSending } from '../core/sending';
@@ -46,13 +46,6 @@ const printing: ProcessingTypeDescriptor = {
   imageType: 'VECTOR',
   color: '',
 };
-
-/** A print that this page has sent, or is sending. */
-interface Sent {
-  task: JobTask;
-  /** Of it, like `ConnectedMachine.pace`. */
-  pace: number[];
-}
 
 /** Prints coloured pictures on film for garments, with white ink below them. */
 const printer = defineModel({
@@ -107,8 +100,6 @@ export class Ext extends extensionOf(printer) {
   activeView = true;
   protected override readonly orders = { ...orders, withdraw: COMMAND.withdraw };
   private readonly list = new PrintList(this.contexts);
-  /** Prints of this page that wait for their turn. */
-  private readonly waiting = new Map<string, Sent>();
   /** What was prepared, by its folder. */
   private readonly prints: Record<string, { place: RectangleLike; values: Values }> = {};
 
@@ -141,59 +132,35 @@ export class Ext extends extensionOf(printer) {
 
   protected override follow(told: MachineStatus): void {
     const report = this.readReport(told);
-    const runs = report.status === PROCESSING_EVENT.START_PROCESS;
-    const begun = runs ? this.waiting.get(report.taskId) : undefined;
-    if (begun) this.takeOver(begun);
     super.follow(report);
     if (report.prints) this.list.follow(report.prints);
-    for (const { taskId, ended } of report.prints ?? []) if (ended) this.waiting.delete(taskId);
     const status = report.status === PROCESSING_EVENT.SLEEP ? DTDeviceMode.P_SLEEP : DTDeviceMode.P_IDLE;
     this.isAsleep.value = status === DTDeviceMode.P_SLEEP;
     if (this.deviceInfo.status !== status) this.deviceInfo = { status };
   }
 
   /** The job keeps its picture: meanwhile somebody may look at what comes next, or load the page anew. */
-  override async genTaskId(): Promise<string> {
-    if (this.againProcess && this.repeated) {
-      this.contexts.appContext.utils.taskManager.setTaskById(this.deviceInfo.snCode, this.repeated.task);
-      this.pace = this.repeated.pace;
-    }
+  protected override async fill(job: Job): Promise<void> {
     const picture = fetch(this.picture.value).then(answer => answer.blob());
-    const [id, content] = await Promise.all([super.genTaskId(), picture]);
-    await this.contexts.deviceContext.fileHelper.writeData(pictureOf(id), content);
-    if (id === this.currentTask) this.showJob(id);
-    return id;
+    const [content] = await Promise.all([picture, super.fill(job)]);
+    await this.contexts.deviceContext.fileHelper.writeData(pictureOf(job.task.id), content);
+    if (job === this.jobs.current) this.onJobShown(job);
   }
 
-  protected override showJob(id: string): void {
+  protected override onJobShown({ task }: Job): void {
     const { appDataPath, makeFilePath } = this.contexts.deviceContext;
-    this.begunPicture.value = makeFilePath(`${appDataPath}/${pictureOf(id)}`);
+    this.begunPicture.value = makeFilePath(`${appDataPath}/${pictureOf(task.id)}`);
   }
 
-  private repeated?: Sent;
-  /** What was printed comes once more, whatever was looked at since, and though the next print may begin meanwhile. */
   override repeatProcess(): void {
     this.picture.value = this.begunPicture.value;
-    this.repeated = { task: this.taskManager.getTask(this.deviceInfo.snCode), pace: this.pace };
     super.repeatProcess();
   }
 
   // ---- the queue
 
-  /** The printer has begun with it: the screens and their clock now belong to this print. */
-  private takeOver({ task, pace }: Sent): void {
-    const { utils, processingStore } = this.contexts.appContext;
-    this.waiting.delete(task.id);
-    this.pace = pace;
-    utils.taskManager.setTaskById(this.deviceInfo.snCode, task);
-    processingStore?.resetTimeUse(this);
-    processingStore?.updateTaskId(this.instanceId, task.id);
-    this.showJob(task.id);
-  }
-
-  protected override beforeStart(task: JobTask): Promise<void> {
-    const pace = this.waiting.get(task.id)?.pace ?? this.pace;
-    return this.list.add({ ...this.describe(task), pace, totalTime: Math.round(pace.at(-1) ?? 0) });
+  protected override beforeStart(job: Job): Promise<void> {
+    return this.list.add({ ...this.jobs.describe(job), totalTime: Math.round(job.pace.at(-1) ?? 0) });
   }
 
   /** The printer itself tells what becomes of its prints. */
@@ -203,50 +170,40 @@ export class Ext extends extensionOf(printer) {
   override async uploadGCode(...how: Parameters<DeviceExtension['uploadGCode']>): Promise<void> {
     const [, , { isImportGcode, onProgress }] = how;
     const { appContext } = this.contexts;
-    const { pace } = this;
     const { taskManager } = appContext.utils;
     const { snCode } = this.deviceInfo;
     const running = taskManager.getTask(snCode);
     if (isImportGcode || !this.isInProcessing || !this.connected)
       return super.uploadGCode(...how).catch(async (error: unknown) => {
         // It may be listed already.
-        const { id } = taskManager.getTask(snCode);
-        if (id !== running.id) await this.list.drop(id);
+        if (this.currentTask !== running.id) await this.list.drop(this.currentTask);
         throw error;
       });
-    const made = this.genTaskId();
-    // The new one takes the place of the print that runs, which isn't over.
-    const task = taskManager.getTask(snCode) as JobTask;
-    taskManager.setTaskById(snCode, running);
-    this.waiting.set(task.id, { task, pace: this.pace });
-    this.pace = pace;
-    const sending = (this.sending = new JobSending(this.contexts, this.connection, true));
+    const job = this.createJob();
+    const { id } = job.task;
+    // The screens stay with the print that runs.
+    taskManager.setTaskById(snCode, running as JobTask);
+    const sending = new JobSending(this.contexts, this.connection, true);
     onProgress?.(0);
     try {
-      await whileAwake(async () => {
-        await made;
-        await sending.send(task, onProgress);
-        await this.beforeStart(task);
+      await this.send(sending, async () => {
+        await this.fill(job);
+        await sending.send(job.task, onProgress);
+        return job;
       });
-      sending.insist();
-      try {
-        await this.begin(task.id);
-      } finally {
-        // Also when nobody knows whether the printer has it.
-        if (sending.isCalledOff) await this.cancelTjProcessing(task.id);
-      }
     } catch (error) {
-      this.waiting.delete(task.id);
-      await this.list.drop(task.id);
+      await this.list.drop(id);
       if (error !== ERROR_MESSAGE.CANCEL || !this.connected) this.warn('device.process.gcode_upload_fail');
       throw error;
-    } finally {
-      if (this.sending === sending) this.sending = undefined;
     }
     if (sending.isCalledOff) return;
     // Whoever follows the print that runs goes on doing so.
     if (appContext.processingStore?.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW) this.minimizePreview();
     appContext.showMessage({ contentI18nKey: 'ext.print.queued', type: 'success', instanceId: this.instanceId });
+  }
+  protected override async withdraw(job: string): Promise<void> {
+    await this.steer('stop', job, () => this.connection.command('withdraw', quote(job)));
+    await this.list.drop(job);
   }
 
   /** Every page with this printer passes an order of the list on; the first one has carried it out. */
@@ -265,9 +222,7 @@ export class Ext extends extensionOf(printer) {
   }
   async cancelTjProcessing(taskId: string): Promise<void> {
     if (!this.connected) return this.warn('device.status.please_connect_device');
-    await this.steer('stop', taskId, () => this.connection.command('withdraw', quote(taskId)));
-    this.waiting.delete(taskId);
-    await this.list.drop(taskId);
+    await this.withdraw(taskId);
   }
   async callProcessing(taskId: string): Promise<void> {
     if (taskId === this.deviceInfo.taskId)

@@ -158,7 +158,10 @@ export class Bench implements Site {
     if (this.isByHand) return;
     if (status === 'START_PROCESS') this.judgeStart(taskId, job);
     else if (status === 'PAUSE_PROCESS' || status === 'CANCEL_PROCESS') {
-      if (job && this.isUnwantedBrake(job)) blame(`${taskId} is at ${status}, though nobody wanted that`);
+      const judge = () =>
+        job && this.isUnwantedBrake(job) && blame(`${taskId} is at ${status}, though nobody wanted that`);
+      if (status === 'CANCEL_PROCESS') judge();
+      else this.soon(judge);
     } else if (status === 'FRAME_WORKING') {
       const pages = new Set([...story.pages].filter(page => page.wantsFrame === this));
       const [page] = pages;
