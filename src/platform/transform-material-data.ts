@@ -74,9 +74,11 @@ function processingDataOf(material: Material, request: TransformRequest): Record
     rows.set(type, [...(rows.get(type) ?? []), row]);
   }
   return Object.fromEntries(
-    Object.entries(defaultElementValues).flatMap(([type, template]) =>
-      rows.has(type) ? [[type, rows.get(type)!.map(row => convertMaterialRow(row, template, identifier))]] : [],
-    ),
+    Object.entries(defaultElementValues).flatMap(([type, template]) => {
+      const converted = rows.get(type)?.map(row => convertMaterialRow(row, template, identifier));
+      // A way of processing without any row can be done, too: only nobody knows how.
+      return converted ? [[type, converted.filter(row => Object.keys(template).some(name => name in row))]] : [];
+    }),
   );
 }
 

@@ -8,10 +8,17 @@ const CUTTER_WATTS = '1200';
 /** A stronger laser does the same in less time. */
 const WATTS = { 10: 0.5, 20: 1, 40: 1.8 };
 /** Later than before whenever a recipe changes, or stored lists keep the old one. */
-const UPDATED = 1_798_848_000;
+const UPDATED = 1_798_900_000;
 
-const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING } = PROCESSING_TYPE;
-const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
+const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING, RELIEF } = PROCESSING_TYPE;
+const { LASER_PLANE, BATCH_PROCESS_VARIABLES, LASER_CONVEYOR_FEEDER, LASER_CYLINDER, CURVE_PROCESS } = PROCESSING_MODE;
+const { SCREEN_PRINT, RELIEF_PROCESS } = PROCESSING_MODE;
+const WAYS = {
+  cut: VECTOR_CUTTING,
+  score: VECTOR_ENGRAVING,
+  fill: FILL_VECTOR_ENGRAVING,
+  photo: BITMAP_ENGRAVING,
+};
 
 /** A card that was engraved with steps of power and speed, drawn in a square of 180. */
 function testCard() {
@@ -68,35 +75,51 @@ const metalRows = ({ id, cutMetal, markMetal }: Recipe): MaterialRow[] =>
     };
   });
 
-function rowsOf({ id, cut, score, fill, photo }: Recipe): MaterialRow[] {
-  const row = (type: string, mode: string, [power, speed, repeat = 1, density]: Setting, plan = 'standard') =>
-    Object.entries(WATTS).map(([watts, factor], index) => ({
-      id: Number(`${id}${index}${Object.keys(PROCESSING_TYPE).indexOf(type)}${plan === 'standard' ? 0 : 1}`),
-      deviceMode: MODEL,
-      processingMode: { code: mode, name: mode },
-      processingType: { code: type, name: type },
-      laserPower: { code: watts, name: `${watts}W` },
-      planType: { code: plan },
-      laserSource: { code: 'blue' },
-      power,
-      repeat,
-      speed: Math.max(1, Math.round(speed * factor)),
-      ...(density && { density: { name: String(density) } }),
-    }));
-  const modes = [LASER_PLANE, LASER_CYLINDER];
-  const card = id === 1001 ? testCard() : {};
+/** What can be done where. In all of these modes the head burns as it does on a flat sheet. */
+const LIKE_FLAT: [mode: string, ways: (keyof typeof WAYS)[]][] = [
+  [LASER_PLANE, ['cut', 'score', 'fill', 'photo']],
+  [BATCH_PROCESS_VARIABLES, ['cut', 'score', 'fill', 'photo']],
+  [LASER_CONVEYOR_FEEDER, ['cut', 'score', 'fill', 'photo']],
+  [LASER_CYLINDER, ['score', 'fill', 'photo']],
+  [CURVE_PROCESS, ['score', 'fill', 'photo']],
+];
+
+function rowsOf({ id, ...recipe }: Recipe): MaterialRow[] {
+  /** Without a setting it can be worked like that, but nobody has tried how: the row recommends nothing. */
+  const row = (type: string, mode: string, setting?: Setting): MaterialRow[] =>
+    Object.entries(WATTS).map(([watts, factor], index) => {
+      const [power, speed = 0, repeat = 1, density] = setting ?? [];
+      return {
+        id: Number(`${id}${index}${Object.keys(PROCESSING_TYPE).indexOf(type)}0`),
+        deviceMode: MODEL,
+        processingMode: { code: mode, name: mode },
+        processingType: { code: type, name: type },
+        laserPower: { code: watts, name: `${watts}W` },
+        planType: { code: 'standard' },
+        laserSource: { code: 'blue' },
+        ...(power && { power, repeat, speed: Math.max(1, Math.round(speed * factor)) }),
+        ...(density && { density: { name: String(density) } }),
+        // The card was made with a laser of 20 W on a flat bed.
+        ...(id === 1001 && type === FILL_VECTOR_ENGRAVING && watts === '20' && mode === LASER_PLANE && testCard()),
+      };
+    });
+
+  const likeFlat = LIKE_FLAT.flatMap(([mode, ways]) =>
+    ways.flatMap(way => {
+      const setting = recipe[way];
+      if (!setting) return [];
+      // The conveyor goes but once, and nobody knows how slowly it would have to.
+      const isKnown = mode !== LASER_CONVEYOR_FEEDER || (setting[2] ?? 1) === 1;
+      return row(WAYS[way], mode, isKnown ? setting : undefined);
+    }),
+  );
+  const { cut, fill, photo } = recipe;
   return [
-    ...(cut ? row(VECTOR_CUTTING, LASER_PLANE, cut) : []),
-    ...modes.flatMap(mode => [
-      ...(score ? row(VECTOR_ENGRAVING, mode, score) : []),
-      ...(fill
-        ? row(FILL_VECTOR_ENGRAVING, mode, fill).map(entry =>
-            // The card was made with a laser of 20 W on a flat bed.
-            entry.laserPower.code === '20' && mode === LASER_PLANE ? { ...entry, ...card } : entry,
-          )
-        : []),
-      ...(photo ? row(BITMAP_ENGRAVING, mode, photo) : []),
-    ]),
+    ...likeFlat,
+    ...(fill ? row(FILL_VECTOR_ENGRAVING, SCREEN_PRINT) : []),
+    ...(photo ? row(BITMAP_ENGRAVING, SCREEN_PRINT) : []),
+    // A relief is carved into what the laser takes away, not into what it only marks.
+    ...(cut ? row(RELIEF, RELIEF_PROCESS) : []),
   ];
 }
 

@@ -125,6 +125,12 @@ export abstract class ElementValues extends CanvasParameters {
     return [...Object.values(MATERIAL_PLAN_TYPE), ...(this.findType(processingType, mode)?.planType ?? [])];
   }
 
+  /** What the canvas's material recommends for one way of processing. */
+  private rowsOf(processingType: string): Values[] {
+    const rows = this.officialMaterials.get(this.canvasId)?.processingData?.[processingType];
+    return (rows as Values[] | undefined) ?? [];
+  }
+
   setMaterialType(id: string, value: string | { type: string | number; data?: Values }): void {
     const type = this.getProcessingData()[id]?.processingType;
     if (!type) return;
@@ -138,14 +144,15 @@ export abstract class ElementValues extends CanvasParameters {
       return;
     }
     const isPlan = this.planTypesOf(type).includes(String(value.type));
-    const isScheme = !isPlan && value.type !== MaterialType.CUSTOMIZE;
+    const row = this.rowsOf(type).find(({ id }) => id === value.type);
+    const isScheme = !isPlan && !row && value.type !== MaterialType.CUSTOMIZE;
     const given = pickBy(pickKnown(value.data, defaults), (one, name) => isUsable(one, defaults[name]));
     const values = value.data?.powerMinMaxRange ? given : withPowers(given, isScheme ? defaults : before);
-    // A saved set is all that counts: what it lacks comes from the machine.
-    if (isScheme) Object.assign(record, { advised: undefined, own: {} });
     if (isPlan) takeAdvice(record, { materialType: MaterialType.OFFICIAL, planType: String(value.type), values });
+    else if (row) takeAdvice(record, { materialType: value.type, planType: row.planType, values });
+    // A saved set is all that counts: what it lacks comes from the machine.
+    else if (isScheme) Object.assign(record, { materialType: value.type, advised: undefined, own: values });
     else makeOwn(record, values);
-    if (isScheme) record.materialType = value.type;
     const block = settle(record, defaults);
     this.materialExtHook.afterDisplayPlanTypeChange?.({ displayId: id, newParameter: block, oldParameter: before });
   }

@@ -11,7 +11,7 @@ import {
 } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { ElementValues } from './element-values';
-import { letGo, makeOwn, setOwn, settle } from './whose-value';
+import { isOwnChoice, letGo, makeOwn, setOwn, settle, takeAdvice } from './whose-value';
 
 /** In the order in which a material for knives is asked for them. */
 const KNIVES: [type: string, head: string][] = [
@@ -102,6 +102,7 @@ export abstract class MaterialValues extends ElementValues {
     if (!canvas) return;
     const deviceValues = this.deviceValuesOf(material);
     const isChosen = Number(material.id) > 0;
+    const isSame = material.id === canvas.data.material;
     this.officialMaterial = { id: this.canvasId, value: isChosen ? material : undefined };
     if (!isRefresh) Object.assign(canvas.data, deviceValues);
 
@@ -109,8 +110,11 @@ export abstract class MaterialValues extends ElementValues {
       for (const [type, record] of Object.entries(element.data)) {
         const isAdvised = record.materialType === MaterialType.OFFICIAL;
         if (isRefresh && !isAdvised) continue;
-        const isSaid = this.follow(material, type, record, { mode: canvas.mode });
-        if (!isSaid && (!isFirstList || isAdvised)) letGo(record);
+        const advice = this.recommend(material, type, record, { mode: canvas.mode });
+        // In another mode it says it anew, but takes back nothing that was set on it.
+        if (advice && isSame && isOwnChoice(record, advice)) continue;
+        if (advice) takeAdvice(record, advice);
+        else if (!isFirstList || isAdvised) letGo(record);
       }
       this.settle(element);
     }

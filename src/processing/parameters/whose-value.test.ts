@@ -19,6 +19,8 @@ type Named = Record<string, number>;
 /** What has been said about one way of processing, the last at the end. */
 type Said = { by: 'user' | 'material' | 'machine'; values: Named }[];
 
+const isUsers = (said: Said, name: string) => said.findLast(({ values }) => name in values)?.by === 'user';
+
 /** Who has spoken last counts. What a material has said counts until another one speaks, or the machine is another. */
 function expected(said: Said, defaults: Named): Named {
   const valueOf = (name: string): number => {
@@ -89,18 +91,21 @@ it('lets count what the user has set, then what the material recommends, then wh
         deviceMode: source.data.one.mode,
         materialList: materials.filter(material => material.id === id),
       })[0] as Material | undefined;
-    /** Without a word from the material, the user keeps what there is. */
-    const hear = (material?: Material) => {
+    /** Without a word from the material, the user keeps what there is; in another mode, also what was set on it. */
+    const hear = (material?: Material, isSame = false) => {
       for (const type of TYPES) {
         const [row] = (material?.processingData?.[type] ?? []) as Named[];
         const values = Object.fromEntries(NAMES.flatMap(name => (row && name in row ? [[name, row[name]]] : [])));
+        const isFollowed = said[type].at(-1)?.by === 'material';
+        if (isSame && !isFollowed && Object.keys(values).some(name => isUsers(said[type], name))) continue;
         said[type].push({ by: Object.keys(values).length ? 'material' : 'user', values });
       }
     };
     const choose = (id: unknown) => {
       const material = inWords(id);
+      const isSame = material?.id === source.currentModeData.material;
       source.setDeviceFormValues('material', material ?? { id: 0 });
-      hear(material);
+      hear(material, isSame);
     };
 
     const open = (stored: typeof source.projectData) => {

@@ -23,6 +23,12 @@ export function takeAdvice(record: TypeParameters, { values, ...source }: Advice
   Object.assign(record, source, { advised: values, own: omit(record.own, Object.keys(values)) });
 }
 
+/** Whether the user has changed something since that the material would say. */
+export function isOwnChoice({ materialType, advised, own = {} }: TypeParameters, { values }: Advice): boolean {
+  const isFollowed = materialType !== MaterialType.CUSTOMIZE && advised !== undefined;
+  return !isFollowed && Object.keys(values).some(name => name in own);
+}
+
 /** Nobody recommends any more what was recommended. It stays all the same. */
 export function letGo(record: TypeParameters): void {
   record.materialType = MaterialType.CUSTOMIZE;
