@@ -210,9 +210,9 @@ describe('saving and opening', () => {
 
   it('can be saved again when its question has gone without an answer', async () => {
     await openEditor();
-    const project = useProjectStore();
-    await project.projectSave();
+    await useProjectStore().projectSave();
     await open();
+    const project = useProjectStore();
     draw(rectangle('a'));
     const saveUntilAsked = async () => {
       files.set(FILE, 'of somebody else');

@@ -1,4 +1,4 @@
-import { createPinia, getActivePinia, setActivePinia } from 'pinia';
+import { createPinia, getStores, setActivePinia } from 'pinia';
 import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
@@ -10,11 +10,16 @@ import { setUpProject } from '../set-up-project';
 import { useEditorStore, type EditorStore } from '../stores/editor-store';
 import { useProjectStore } from '../stores/project-store';
 
+/** A page has one. What an earlier test's stores still do would make another one the active one again. */
+const pinia = createPinia();
+
 /** An editor with one empty canvas unless told, without renderer, workers and machine. */
 export async function openEditor(projectId = 'test-project', hasCanvas = true): Promise<EditorStore> {
+  setActivePinia(pinia);
   // What an earlier test has left to write would take this one's changes along.
-  if (getActivePinia()) await useCloudStorageActionStore().stop();
-  setActivePinia(createPinia());
+  await useCloudStorageActionStore().stop();
+  for (const store of getStores(pinia)) store.$dispose();
+  pinia.state.value = {};
   Object.assign(neighbours, { device: {}, job: {}, materials: {}, batchTemplate: {}, colours: {} });
   tableIdMapManager.clearAllMap();
   forgetDocument();
