@@ -8,7 +8,6 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { delay } from '@/platform/async';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { readContentRecord } from '@/project/clipboard/content-record';
 import { generateKVXHtmlString } from '@/project/clipboard/q-clipboard';
@@ -83,8 +82,6 @@ let editor: EditorStore;
 const parameters = () => DataSourceManage.dataSource!;
 
 async function open(): Promise<void> {
-  // What the editor before was still doing would reach the canvases of this one.
-  await delay(20);
   editor = await openEditor('life', false);
   Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
   const machine = createMachine();
@@ -127,6 +124,11 @@ const WAYS: Record<string, (canvas: QCanvas) => unknown> = {
   async 'changed and back'(canvas) {
     canvas.updateSelectedAttributes({ x: 3, width: 77, angle: 12, name: 'Other', customData: { more: 1 } });
     await useOperationStore().undo();
+  },
+  'shown otherwise and back'(canvas) {
+    const before = canvas.getMultiDisplayConfig();
+    canvas.updateMultiDisplayConfig(before.map(({ id }) => ({ id, config: { lineColor: 9, fillColor: 9 } })));
+    canvas.updateMultiDisplayConfig(before);
   },
   'mirrored twice'(canvas) {
     canvas.flipSelected({ flipX: true });

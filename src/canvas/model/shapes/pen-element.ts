@@ -362,6 +362,11 @@ export class PenElement extends ContainerElement {
 
   // ---- record
 
+  /** Its colours, as all other elements have them. */
+  get config() {
+    return this.lineGraphics.config;
+  }
+
   override toJSON(container?: SceneNode | null, options?: Record<string, unknown>): ElementRecord {
     const { config, isFill } = this.lineGraphics;
     return Object.assign(super.toJSON(container, options), {
