@@ -47,14 +47,18 @@ export class DiscoveryRequests {
       const model = key === eventKey && findDiscoveredModel(info?.version, models);
       if (model) context.send(eventKey, { ...model, ...info, name: info.name || model.name });
     });
-    context.onGone(() => client.destroy());
+    const isStopped = () => this.running !== client;
+    context.onGone(() => isStopped() || this.stop());
     try {
       // Ports in use can't be asked by another process.
       if (type === 'usb') void this.tellHeldPorts(context, eventKey);
       return await client.discover({ type, eventKey, models, held: this.serial.heldPaths });
+    } catch (error) {
+      if (!isStopped()) throw error;
+      console.log('=> Discover ended early.', type);
+      return undefined;
     } finally {
-      client.destroy();
-      if (this.running === client) this.running = undefined;
+      if (!isStopped()) this.stop();
     }
   }
 

@@ -184,7 +184,7 @@ describe('a search', () => {
     await requests.discover(heard.context, { type: 'localNet', eventKey: 'other', isUnasked: true });
     expect(processes('discover')).toHaveLength(1);
     requests.stop();
-    await expect(search).rejects.toThrow('ended');
+    expect(await search).toBeUndefined();
     expect(processes('discover')).toEqual([]);
   });
 
