@@ -72,7 +72,7 @@ const isEmptyText = (element: SceneElement & { text?: string }): boolean =>
 /** Its picture or path lies where nobody could fetch it from. Without that, the element would lose its sizes. */
 const isOutOfReach = (record: ElementRecord | null): boolean =>
   [record?.base64, record?.dPath].some(
-    text => typeof text === 'string' && /^https?:/i.test(text) && !isTrustedPicture(text),
+    text => typeof text === 'string' && /^(https?:|\/~\/)/i.test(text) && !isTrustedPicture(text),
   );
 
 /** Nodes, single contours, and a picture whose mask is moved are no elements until their edit ends. */

@@ -1,5 +1,6 @@
 import type { Size } from '@/geometry/sizes';
 import { TOO_LARGE } from '@/protocol/file-requests';
+import { HOST_PATHS } from '@/protocol/shell';
 import { Picture } from '../../scene';
 import { offerPixels, takePixels } from '../../scene/pixels-ahead';
 import { getImageSize, isImageDataURL } from '../images';
@@ -12,14 +13,15 @@ const LONGEST_LOAD = 60_000;
 const MOST_PIXELS = 2 ** 28;
 
 /**
- * Records come from files and other people: a picture must not make the page ask any address they like. What lies in the
- * user's own storage comes through the host, and is data by then.
+ * Records come from files and other people: a picture must not make the page ask any address they like, nor show files of
+ * this computer. What lies in the user's own storage comes through the host, and is data by then.
  */
 export function isTrustedPicture(address: string): boolean {
   if (isImageDataURL(address) || address.startsWith('blob:')) return true;
   try {
-    const { protocol, origin } = new URL(address, document.baseURI);
-    return /^https?:$/.test(protocol) && origin === location.origin;
+    const { protocol, origin, pathname } = new URL(address, document.baseURI);
+    const isFromHost = Object.values(HOST_PATHS).some(path => pathname.startsWith(path));
+    return /^https?:$/.test(protocol) && origin === location.origin && !isFromHost;
   } catch {
     return false;
   }
