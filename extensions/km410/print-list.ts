@@ -24,7 +24,7 @@ export class PrintList {
   async drop(id: string): Promise<void> {
     if (this.known.has(id)) return;
     const { postMessageToMain, commonEventNames } = this.contexts.deviceContext;
-    const finishTime = new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });
+    const finishTime = new Date().toISOString();
     const { CANCEL_PROCESS: currentStatus } = PROCESSING_EVENT;
     await postMessageToMain(commonEventNames.UpdateDTTasks, [{ id, currentStatus, finishTime }]);
   }

@@ -8,9 +8,6 @@ const ONE_FRAME = { frameIndex: 1, printNum: 1 };
 /** No heater would still be at work. */
 const HEATED = { heatStatus: 2 };
 
-const dateOf = (moment: number) =>
-  new Date(moment).toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });
-
 /** What a printer says of its queue, as the list of jobs keeps it. */
 export function printRecords({
   prints = [],
@@ -27,7 +24,7 @@ export function printRecords({
     currentStatus: isLost && !print.ended ? currentStatus : print.status,
     timeUse: Math.floor(print.time) * 1000,
     // Of one that goes on, when it was last heard of.
-    finishTime: dateOf(print.ended ?? Date.now()),
+    finishTime: new Date(print.ended ?? Date.now()).toISOString(),
     ...ONE_FRAME,
     ...placeOf(print),
     ...(print.ended ? HEATED : !isLost && { manualSet: false }),

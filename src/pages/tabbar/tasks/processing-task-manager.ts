@@ -37,7 +37,7 @@ const isNewer = ({ id }: TaskRecord, before: TaskRecord) => {
 const timeOf = ({ currentStatus: status = '', countTime, totalTime, pace, progress, worked }: TaskRecord): number =>
   1000 * (countTime ? totalTime - secondsDone({ status, progress, time: worked }, totalTime, pace) : worked);
 
-const timeNow = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });
+const timeNow = () => new Date().toISOString();
 
 /** A kept print whose printer hasn't spoken yet, and may be off or gone. */
 const interrupted = (print: TaskRecord): TaskRecord => ({

@@ -1,7 +1,8 @@
 import { formatTime } from '@/platform/format-time';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
-import { t } from '@/texts';
+import { languageTag } from '@/protocol/languages';
+import { localization, t } from '@/texts';
 
 export type Tone = 'green' | 'orange' | 'red';
 export interface StatusLine {
@@ -33,9 +34,17 @@ function heating({ connectedRoaster, heatStatus, heatFrame, printNum, heatProgre
   return ` | ${t('v2_6.heating_in_progress')}: ${state}`;
 }
 
+/** As the reader writes it, of whose country the system may know. What another package has written out stays so. */
+function endOf({ finishTime = '' }: TaskRecord): string {
+  if (!/^\d{4}-\d\d-\d\dT/.test(finishTime)) return finishTime;
+  const { local } = localization;
+  const locale = navigator.languages.find(tag => localization.getLocal(tag) === local) ?? languageTag(local);
+  return new Date(finishTime).toLocaleString(locale, { dateStyle: 'short', timeStyle: 'short' });
+}
+
 /** What becomes of a job that goes on. */
 export function runningStatus(task: TaskRecord): StatusLine | undefined {
-  const { currentStatus, cannotReconnect, finishTime = '' } = task;
+  const { currentStatus, cannotReconnect } = task;
   if (currentStatus === PROCESSING_EVENT.START_PROCESS)
     return { text: t('device.process.is_processing'), tone: 'green' };
   if (currentStatus === PROCESSING_EVENT.PAUSE_PROCESS) return { text: t('device.process.paused'), tone: 'orange' };
@@ -44,18 +53,19 @@ export function runningStatus(task: TaskRecord): StatusLine | undefined {
   if (currentStatus !== PROCESSING_EVENT.CANCEL_PROCESS && currentStatus !== PROCESSING_EVENT.DISCONNECT)
     return undefined;
   return {
-    text: `${t('device.process.interrupted_at')}${finishTime}`,
+    text: `${t('device.process.interrupted_at')}${endOf(task)}`,
     tone: 'red',
     hint: t(cannotReconnect ? 'device.task_list.unrecoverable_after_disconnection' : 'device.process.interrupted_tip'),
   };
 }
 
-export function historyStatus({ currentStatus, finishTime = '' }: TaskRecord): StatusLine | undefined {
+export function historyStatus(task: TaskRecord): StatusLine | undefined {
+  const { currentStatus } = task;
   if (currentStatus === PROCESSING_EVENT.FINISH_PROCESS)
-    return { text: `${t('device.process.done_in')} ${finishTime}`, tone: 'green' };
+    return { text: `${t('device.process.done_in')} ${endOf(task)}`, tone: 'green' };
   const interrupted: unknown[] = ['CANCEL_PROCESS', 'PAUSE_PROCESS', 'DISCONNECT'];
   if (!interrupted.includes(currentStatus)) return undefined;
-  return { text: `${t('device.process.interrupted_at')}${finishTime}`, tone: 'red' };
+  return { text: `${t('device.process.interrupted_at')}${endOf(task)}`, tone: 'red' };
 }
 
 const asTime = (milliseconds: number) => formatTime(milliseconds / 1000);
