@@ -1,14 +1,20 @@
-import { sortBy } from 'lodash-es';
+import { sortBy, times, uniq } from 'lodash-es';
 import RBush from 'rbush';
 import { Areas } from './areas';
 import { loadClipper } from './clipper';
 import type { Contour } from './flatten-path';
 import { GAP } from './meetings';
+import { SHEET } from './fields';
 import { SheetPlan, type Seam } from './sheet-plan';
+import { lengthOf, pieceOf, type Stretch } from './stretches';
 
-/** A part, and the lines whose place it takes. The first one was drawn for it. */
-export interface DrawnPart {
-  points: number[];
+/** Lines that reach no further beyond a corner, in millimetres, were meant to end there. */
+const OVERSHOOT = 1;
+/** Fields that have grown to the middle of the line between them overlap by so much. */
+const TOUCH = 0.01;
+
+/** A part, or what is left of a line, and the lines whose place it takes. The first one was drawn for it. */
+export interface DrawnPart extends Contour {
   lines: number[];
 }
 
@@ -70,37 +76,70 @@ class Corners {
   }
 }
 
-/** Parts whose lines touch those of others. Where it isn't certain which line belongs to whom, nothing is found. */
+/** What of a line isn't needed for outlines. What only reaches a little beyond a corner isn't either. */
+const findRest = (contour: Contour, seams: readonly Seam[], isNeeded: (seam: Seam) => boolean): number[][] => {
+  const rest: Stretch[] = [];
+  let from = 0;
+  for (const [at, seam] of seams.entries()) {
+    const to = at + 1 < seams.length ? (seam.to + seams[at + 1].from) / 2 : lengthOf(contour.points);
+    const last = rest.at(-1);
+    if (!isNeeded(seam)) {
+      if (last?.to === from) last.to = to;
+      else rest.push({ from, to });
+    }
+    from = to;
+  }
+  return rest.filter(({ from, to }) => to - from > OVERSHOOT).map(stretch => pieceOf(contour, stretch));
+};
+
+/**
+ * Finds parts whose lines touch those of others. Where it isn't certain which line belongs to whom, since parts have lines
+ * in common, all of them together are one outline, and the lines between them stay lines.
+ */
 export const findDrawnParts = async (lines: readonly Contour[]): Promise<DrawnPart[]> => {
   if (!lines.length) return [];
   const { drawings, seams, fields } = await SheetPlan.of(lines);
   const areas = new Areas(await loadClipper());
   const corners = new Corners(lines);
-  const outlineOf = (field: number): number[] => {
-    const border = areas.of([{ points: [...fields.list[field]!.points], closed: true }]);
-    const [{ points }] = areas.outlines(areas.move(border, GAP / 2, true));
+  /** Around fields, which touch each other once they have grown. */
+  const outlinesOf = (own: readonly number[]): number[][] => {
+    const borders = own.map(field => ({ points: [...fields.list[field]!.points], closed: true }));
+    const grown = areas.move(areas.of(borders), GAP / 2 + TOUCH, true);
+    const found = areas.outlines(areas.move(grown, -TOUCH, true)).map(({ points }) => corners.lead(points));
     areas.free();
-    return corners.lead(points);
+    return found.filter(({ length }) => length > 4);
   };
   return drawings.flatMap((drawing, at) => {
+    const isWithin = (field: number) => fields.list[field]?.drawing === at;
     // What ends somewhere goes around nothing.
     const own = drawing.filter(line => seams[line].some(({ left, right }) => left !== right));
     const between = own.flatMap(line => seams[line]).filter(({ left, right }) => left !== right);
-    const counts = countParts(between, field => fields.list[field]?.drawing !== at);
+    const counts = countParts(between, field => !isWithin(field));
+    const isBorder = counts.length
+      ? ({ left, right }: Seam) => left !== right
+      : ({ left, right }: Seam) => isWithin(left) !== isWithin(right);
+    const used = own.filter(line => seams[line].some(isBorder));
     const beside = new Map(counts.map(([field]) => [field, [] as number[]]));
     // Those that lie on others might belong to these.
-    for (const line of sortBy(own, line => Math.min(...seams[line].map(({ count }) => count))))
+    for (const line of sortBy(used, line => Math.min(...seams[line].map(({ count }) => count))))
       for (const { left, right } of seams[line]) [left, right].forEach(field => beside.get(field)?.push(line));
-    const free = new Set(own);
+    const free = new Set(used);
     const take = (field: number): number => {
-      const line = beside.get(field)!.find(one => free.has(one)) ?? [...free][0];
+      const line = beside.get(field)?.find(one => free.has(one)) ?? [...free, ...used][0];
       free.delete(line);
       return line;
     };
-    const parts = counts.flatMap(([field, count]) =>
-      Array.from({ length: count }, (): DrawnPart => ({ points: outlineOf(field), lines: [take(field)] })),
-    );
-    parts[0]?.lines.push(...free);
-    return parts;
+    const within = uniq(between.flatMap(({ left, right }) => [left, right])).filter(isWithin);
+    const outlines = counts.length
+      ? counts.flatMap(([field, count]) =>
+          times(count, () => outlinesOf([field]).map(points => ({ field, points }))).flat(),
+        )
+      : outlinesOf(within).map(points => ({ field: SHEET, points }));
+    const parts = outlines.map(({ points, field }): DrawnPart => ({ points, closed: true, lines: [take(field)] }));
+    if (!parts.length) return [];
+    parts[0].lines.push(...free);
+    const restOf = (line: number): DrawnPart[] =>
+      findRest(lines[line], seams[line], isBorder).map(points => ({ points, closed: false, lines: [line] }));
+    return [...parts, ...used.flatMap(restOf)];
   });
 };

@@ -67,3 +67,9 @@ export const divide = (contour: Contour, skipped: Stretch[], held: Stretch[]): T
   }
   return { points, purposes };
 };
+
+/** The line along a stretch of a contour. */
+export const pieceOf = (contour: Contour, stretch: Stretch): number[] => {
+  const { points, purposes = [] } = divide(contour, [], [stretch]);
+  return points.slice(2 * purposes.indexOf('hold'), 2 * purposes.lastIndexOf('hold') + 4);
+};

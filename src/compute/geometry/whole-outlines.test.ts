@@ -74,19 +74,51 @@ it.each([
 );
 
 it.each([
-  ['a line that two parts have in common', [...linesOf(box(0, 0, 10, 10)), ...linesOf(box(10, 0, 10, 10)).slice(0, 3)]],
-  ['a dot', [[5, 5, 5, 5]]],
-  ['a cross in a frame', [...linesOf(box(0, 0, 10, 10)), [0, 0, 10, 10], [0, 10, 10, 0]]],
-])('leaves %s as it was drawn', async (_, lines) => {
-  const outlines = draw(lines);
-  expect(await join(outlines)).toEqual(outlines);
+  [
+    'parts that have a line in common',
+    [...linesOf(box(0, 0, 10, 10)), ...linesOf(box(10, 0, 10, 10)).slice(0, 3)],
+    [box(0, 0, 20, 10)],
+    [[10, 0, 10, 10]],
+  ],
+  [
+    'a cross in a frame',
+    [...linesOf(box(0, 0, 10, 10)), [0, 0, 10, 10], [0, 10, 10, 0]],
+    [box(0, 0, 10, 10)],
+    [
+      [0, 0, 10, 10],
+      [0, 10, 10, 0],
+    ],
+  ],
+  [
+    'lines that go on beyond a part',
+    [
+      [-5, 0, 10.5, 0],
+      [0, -5, 0, 10],
+      [10, 0, 10, 15],
+      [0, 10, 10, 10],
+    ],
+    [box(0, 0, 10, 10)],
+    [
+      [-5, 0, 0, 0],
+      [0, -5, 0, 0],
+      [10, 10, 10, 15],
+    ],
+  ],
+  ['a dot', [[5, 5, 5, 5]], [], [[5, 5, 5, 5]]],
+])('finds what goes around %s, and keeps the other lines', async (_, lines, around, others) => {
+  const outlines = await join(draw(lines));
+  expect(namesOf(outlines)).toEqual(around.map(nameOf));
+  const open = outlines.filter(({ contour }) => !contour.closed).map(({ contour }) => contour.points);
+  expect(new Set(open.map(points => points.map(value => Math.round(10 * value) / 10).join()))).toEqual(
+    new Set(others.map(points => points.join())),
+  );
 });
 
 it('finds no parts but those that were drawn', () =>
   inRandomRounds({ rounds: 300 }, async random => {
     const places = (count: number) => {
       const list = [0];
-      for (let at = 0; at < count; at++) list.push(list[at] + 1 + random.below(20));
+      for (let at = 0; at < count; at++) list.push(list[at] + 3 + random.below(20));
       return list;
     };
     const parts: Corners[] = [];

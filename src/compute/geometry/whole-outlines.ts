@@ -12,6 +12,11 @@ interface Piece {
   places: number[];
 }
 
+/** What was made of such pieces. */
+interface Found extends Piece {
+  closed: boolean;
+}
+
 const isSamePlace = (x0: number, y0: number, x1: number, y1: number, reach: number) =>
   Math.hypot(x1 - x0, y1 - y0) <= reach;
 
@@ -33,16 +38,18 @@ const joinLines = (lines: readonly Piece[]): Piece[] => {
   });
 };
 
-/** Whatever leads back to its beginning. */
-const findOutlines = async (lines: readonly Piece[]): Promise<Piece[]> => {
+/** Whatever leads back to its beginning, and what that leaves of lines. */
+const findOutlines = async (lines: readonly Piece[]): Promise<Found[]> => {
   const [closed, open] = partition(joinLines(lines), ({ points }) =>
     isSamePlace(points[0], points[1], points.at(-2)!, points.at(-1)!, GAP),
   );
   const parts = await findDrawnParts(open.map(({ points }) => ({ points, closed: false })));
   return [
     // A line that was drawn twice goes around nothing, nor does a dot.
-    ...closed.filter(({ points }) => Math.abs(signedPolygonArea(points)) > (GAP * lengthOf(points)) / 2),
-    ...parts.map(({ points, lines: own }) => ({ points, places: own.flatMap(line => open[line].places) })),
+    ...closed.flatMap(({ points, places }) =>
+      Math.abs(signedPolygonArea(points)) > (GAP * lengthOf(points)) / 2 ? { points, places, closed: true } : [],
+    ),
+    ...parts.map(({ lines: own, ...part }) => ({ ...part, places: own.flatMap(line => open[line].places) })),
   ];
 };
 
@@ -67,11 +74,12 @@ export async function joinOutlines<T extends { contour: Contour }>(
     if (pieces) pieces.push(piece);
     else kinds.set(kind, [piece]);
   });
-  const result: (T | undefined)[] = [...outlines];
-  for (const { points, places } of (await Promise.all([...kinds.values()].map(findOutlines))).flat()) {
-    const [first, ...others] = places;
-    result[first] = { ...outlines[first], contour: { points: closeLine(points), closed: true } };
-    for (const other of others) result[other] = undefined;
+  const result = outlines.map(outline => [outline]);
+  const found = (await Promise.all([...kinds.values()].map(findOutlines))).flat();
+  for (const place of found.flatMap(({ places }) => places)) result[place] = [];
+  for (const { points, closed, places } of found) {
+    const contour = { points: closed ? closeLine(points) : points, closed };
+    result[places[0]].push({ ...outlines[places[0]], contour });
   }
-  return result.filter(outline => outline !== undefined);
+  return result.flat();
 }
