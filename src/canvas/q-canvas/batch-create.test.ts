@@ -65,7 +65,13 @@ it('undoes a replaced drawing whole', async () => {
   expect(ids()).toEqual(['new']);
 });
 
-it.each(['BITMAP', 'VECTOR'])('lays a %s as the one before lay, also mirrored', async type => {
+const KINDS = [
+  { type: 'BITMAP', isMasked: false },
+  { type: 'BITMAP', isMasked: true },
+  { type: 'VECTOR', isMasked: false },
+];
+it.each(KINDS)('lays another one as the one before lay, also mirrored: $type, masked: $isMasked', async kindOf => {
+  const { type, isMasked } = kindOf;
   const { canvas } = openCanvas();
   const { viewport } = canvas;
   const kind = type === 'BITMAP' ? { type, base64: 'data:,', originWidth: 40, originHeight: 20 } : { type: 'RECT' };
@@ -79,6 +85,11 @@ it.each(['BITMAP', 'VECTOR'])('lays a %s as the one before lay, also mirrored', 
   for (const angle of [0, 30])
     for (const flip of [{}, { flipX: true }, { flipY: true }, { flipX: true, flipY: true }]) {
       canvas.importDisplayJSON([{ ...record, x: 50, y: 60 }]);
+      if (isMasked) {
+        canvas.importDisplayJSON([{ id: 'mask', type: 'CIRCLE', x: 52, y: 61, width: 15, height: 15 }]);
+        canvas.buildMask(canvas.getElementById('mask')!, canvas.getElementById('a')!);
+      }
+      canvas.selectSpecDisplays(['a']);
       canvas.updateSelectedAttributes({ angle });
       canvas.flipSelected(flip);
       const before = placeOf();

@@ -343,9 +343,11 @@ export class BatchCreateMixin {
 
   /** Upright elements lie as the one whose place they have taken: what is seen through glass is mirrored. */
   turnAs(this: QCanvas, originAttr: ElementRecord, elements: SceneElement[], isMirroredAlready = false): void {
-    const center = this.viewport.toGlobal(originAttr.groupBounds.center);
-    if (isMirrored(originAttr) && !isMirroredAlready) mirrorUnit(elements, center);
-    rotateUnit(elements, originAttr.angle ?? 0, center);
+    const { x, y, width, height, center } = originAttr.groupBounds;
+    // Behind a mask a picture has its middle elsewhere than what is seen of it.
+    const middle = this.viewport.toGlobal({ x: x + width / 2, y: y + height / 2 });
+    if (isMirrored(originAttr) && !isMirroredAlready) mirrorUnit(elements, middle);
+    rotateUnit(elements, originAttr.angle ?? 0, this.viewport.toGlobal(center));
   }
 
   replaceText(
