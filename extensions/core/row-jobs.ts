@@ -34,6 +34,8 @@ export class RowJobs {
     rows: [] as Row[],
     /** The numbers of those that have an empty cell. */
     leftOut: '',
+    /** Columns that no piece can show. */
+    lost: '',
     working: '',
     /** The job that is on its way to the machine, which takes minutes over a cable. */
     sending: '',
@@ -58,8 +60,10 @@ export class RowJobs {
   }
 
   private read(canvasId = this.state.canvasId): void {
-    const rows = this.service.getCompleteRows?.(canvasId) ?? [];
-    Object.assign(this.state, { canvasId, rows, leftOut: this.service.getRowsLeftOut?.(canvasId) ?? '' });
+    const { service } = this;
+    const rows = service.getCompleteRows?.(canvasId) ?? [];
+    const leftOut = service.getRowsLeftOut?.(canvasId) ?? '';
+    Object.assign(this.state, { canvasId, rows, leftOut, lost: service.getColumnsLost?.(canvasId) ?? '' });
   }
 
   /** The table may have changed, or a job have ended while this page was away. */
