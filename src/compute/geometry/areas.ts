@@ -78,6 +78,10 @@ export class Areas {
     return readPaths(open).map(({ points }) => ({ points, closed: false }));
   }
 
+  sizeOf(area: Paths): number {
+    return this.clipper.AreaPathsD(area);
+  }
+
   outlines(area: Paths): Contour[] {
     return readPaths(area);
   }

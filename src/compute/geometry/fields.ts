@@ -1,4 +1,4 @@
-import { areSame, OutlineIndex, type Outline } from '@/geometry/outline-index';
+import { OutlineIndex, type Outline } from '@/geometry/outline-index';
 import { signedPolygonArea } from '@/geometry/points-and-rects';
 import { loadClipper, penOutlines, type Clipper } from './clipper';
 import type { Contour } from './flatten-path';
@@ -20,6 +20,7 @@ export class Fields {
   /** Of each field, a place in it. */
   private readonly places: [x: number, y: number][] = [];
   private readonly parts: boolean[] = [];
+  private readonly around: (readonly Contour[])[] = [];
 
   private constructor(
     /** Of each field what goes around it; nothing goes around the sheet. */
@@ -63,17 +64,19 @@ export class Fields {
   /** What lies in a hole is a part again. Lines that go around something together are an outline, too. */
   isPart(field: number): boolean {
     if (field === SHEET) return false;
-    return (this.parts[field] ??= this.countAround(...this.places[field]) % 2 === 1);
+    return (this.parts[field] ??= this.countAround(field) % 2 === 1);
   }
 
-  isWithin(field: number, outline: Contour): boolean {
-    return field !== SHEET && [...this.outlines.around(...this.places[field])].some(other => areSame(other, outline));
+  /** The innermost comes first. */
+  outlinesAround(field: number): readonly Contour[] {
+    if (field === SHEET) return [];
+    return (this.around[field] ??= [...this.outlines.around(...this.places[field])]);
   }
 
-  private countAround(x: number, y: number): number {
-    const outlines = [...this.outlines.around(x, y)];
+  private countAround(field: number): number {
+    const outlines = this.outlinesAround(field);
     const closed = new Set(outlines.map(outline => this.drawingOf.get(outline)));
-    const frames = [...this.borders.around(x, y)].filter(
+    const frames = [...this.borders.around(...this.places[field])].filter(
       border => border.field === undefined && !closed.has(border.drawing),
     );
     return outlines.length + frames.length;

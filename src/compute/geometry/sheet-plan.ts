@@ -113,15 +113,23 @@ export class SheetPlan {
     return !this.meetings[line].length;
   }
 
+  /** How much of a line lies within which outlines: 1 for all of it. One that was drawn twice counts once. */
+  around(line: number): Map<Contour, number> {
+    const seams = this.seams[line].map(({ from, to, left, right }) => ({
+      length: to - from || 1,
+      sides: [left, right],
+    }));
+    const whole = seams.reduce((sum, { length }) => sum + length, 0);
+    const found = new Map<Contour, number>();
+    for (const { length, sides } of seams)
+      for (const outline of new Set(sides.flatMap(field => this.fields.outlinesAround(field))))
+        found.set(outline, (found.get(outline) ?? 0) + length);
+    return new Map([...found].map(([outline, length]) => [outline, length === whole ? 1 : length / whole]));
+  }
+
   /** What crosses an outline isn't within it, even if most of it is. */
   private isWithin(inner: number, outer: Contour): boolean {
-    const { seams, fields, lines } = this;
-    return (
-      fields.outlines.outside(lines[inner]).some(outline => areSame(outline, outer)) &&
-      seams[inner].every(
-        ({ left, right, count }) => count === Infinity || fields.isWithin(left, outer) || fields.isWithin(right, outer),
-      )
-    );
+    return [...this.around(inner)].some(([outline, share]) => share === 1 && areSame(outline, outer));
   }
 
   /** Outlines that touch this one, if only at a corner, or cross it. */

@@ -1,8 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import { Bounds } from '@/geometry/bounds';
-import { pointInOrOnPolygon } from '@/geometry/polylines';
+import { groupBy, intersection } from 'lodash-es';
+import { UnionFind } from '@/geometry/overlapping-intervals';
 import { replaceFile } from '@/host/files/replace-file';
-import { flattenPath } from '../geometry/flatten-path';
+import { Areas } from '../geometry/areas';
+import { loadClipper } from '../geometry/clipper';
+import { flattenPath, type Contour } from '../geometry/flatten-path';
+import { SheetPlan } from '../geometry/sheet-plan';
 import { convexHull } from '../measure/convex-hull';
 import {
   areaOf,
@@ -58,22 +61,23 @@ export type NestingResult = SmartComposingPlacement[] | [{ errorMode: true }];
 const TOLERANCE = 0.05;
 /** Lengths that differ by less are the same. */
 const FIT = 1e-3;
-/** Points of a line's segment that are looked at. */
-const STEPS = 4;
 const LEAST_TIME = 500;
 const TIME_FOR_EACH = 120;
 const MOST_TIME = 5600;
 const LONGEST_SEARCH = 10_000;
 
-interface Part extends Area {
-  displays: (Display & { item: string })[];
-  contours: number[][];
-  /** Open lines, which enclose nothing. */
-  lines: number[][];
-  /** Around all of these. */
-  box: Bounds;
-  margins: number[];
+/** An element with its lead lines. */
+interface Drawing {
+  item: string;
+  display: Display;
+  contours: Contour[];
+  leadLines: Contour[];
+  areas: { piece: Piece; margin: number }[];
   corners: number[];
+}
+
+interface Part extends Area {
+  drawings: Drawing[];
   size: number;
 }
 
@@ -84,113 +88,65 @@ function pieceAround(line: readonly number[]): Piece {
   return sumOf([...points.subarray(0, 2 * count)], squareAround(FIT));
 }
 
-function boxOf(contours: readonly number[][]): Bounds {
-  const box = new Bounds();
-  for (const points of contours) for (let i = 0; i < points.length; i += 2) box.add(points[i], points[i + 1]);
-  return box;
-}
-
-/** What a drawing covers. */
-interface Filled {
-  contours: number[][];
-  pieces: Piece[];
-}
-
-/** The area of several drawings together: what lies on another one needs no room of its own. */
-function sizeOfAll(drawings: readonly Filled[]): number {
-  const known = drawings
-    .map(({ contours, pieces }) => ({ contours, box: boxOf(contours), size: areaOfAll(pieces) }))
-    .sort((one, other) => other.size - one.size);
-  const liesOnAnother = ({ contours, box }: (typeof known)[0], index: number) =>
-    known
-      .slice(0, index)
-      .some(
-        other =>
-          isWithin(box, other.box) &&
-          other.contours.some(contour => contours.every(points => shareInside(contour, points) === 1)),
-      );
-  return known.reduce((sum, drawing, index) => (liesOnAnother(drawing, index) ? sum : sum + drawing.size), 0);
-}
-
-function readPart(item: string, displays: Display[]): Part {
-  const flatten = ({ path = '' }: { path?: string }) => ({ path, contours: flattenPath(path, '', TOLERANCE) });
-  const drawn = displays.map(flatten);
-  const beside = displays.flatMap(({ tangentLineData = [] }) => tangentLineData.map(flatten));
-  const pick = (paths: typeof drawn, wanted: boolean) =>
-    paths.flatMap(({ contours }) => contours.flatMap(({ points, closed }) => (closed === wanted ? [points] : [])));
-  const [contours, lines] = [pick(drawn, true), pick(drawn, false)];
-  const filled = [...drawn, ...beside].map(path => {
-    const own = pick([path], true);
-    return { contours: own, pieces: toConvexPieces(own), margin: isCurved(path) ? TOLERANCE : 0 };
-  });
-  const areas = filled.flatMap(({ pieces, margin }) => pieces.map(piece => ({ piece, margin })));
-  const outside = lines.filter(line => !contours.some(contour => shareInside(contour, line) === 1));
-  const thin = [...outside, ...pick(beside, false)].map(line => ({ piece: pieceAround(line), margin: 0 }));
-  return {
-    displays: displays.map(display => ({ ...display, item })),
-    contours,
-    lines,
-    box: boxOf([...contours, ...lines]),
-    pieces: [...areas, ...thin].map(({ piece }) => piece),
-    margins: [...areas, ...thin].map(({ margin }) => margin),
-    corners: [...drawn, ...beside].flatMap(({ path }) => flattenPath(path).flatMap(({ points }) => points)),
-    size: sizeOfAll(filled),
-  };
-}
-
 /** Straight lines stand for curves, and may lie within them. */
-const isCurved = ({ path }: { path: string }) => /[acqst]/i.test(path);
+const isCurved = (path: string) => /[acqst]/i.test(path);
 
-/** How much of a line a contour encloses, its own edge included. */
-function shareInside(contour: readonly number[], line: readonly number[]): number {
-  let [inside, count] = [0, 0];
-  const look = (x: number, y: number) => {
-    count++;
-    if (pointInOrOnPolygon(contour, x, y, FIT)) inside++;
+function readDrawing(item: string, display: Display): Drawing {
+  const paths = [display, ...(display.tangentLineData ?? [])].map(({ path = '' }) => path);
+  const [contours, ...beside] = paths.map(path => flattenPath(path, '', TOLERANCE));
+  return {
+    item,
+    display,
+    contours,
+    leadLines: beside.flat().filter(({ closed }) => !closed),
+    areas: [contours, ...beside].flatMap((drawn, at) => {
+      const pieces = toConvexPieces(drawn.flatMap(({ points, closed }) => (closed ? [points] : [])));
+      return pieces.map(piece => ({ piece, margin: isCurved(paths[at]) ? TOLERANCE : 0 }));
+    }),
+    corners: paths.flatMap(path => flattenPath(path).flatMap(({ points }) => points)),
   };
-  for (let i = 0; i + 3 < line.length; i += 2) {
-    const [x1, y1, x2, y2] = line.slice(i, i + 4) as [number, number, number, number];
-    for (let step = 0; step < STEPS; step++) look(x1 + ((x2 - x1) * step) / STEPS, y1 + ((y2 - y1) * step) / STEPS);
-  }
-  look(line.at(-2)!, line.at(-1)!);
-  return inside / count;
 }
 
-const isWithin = (inner: Bounds, outer: Bounds) =>
-  inner.minX >= outer.minX - FIT &&
-  inner.minY >= outer.minY - FIT &&
-  inner.maxX <= outer.maxX + FIT &&
-  inner.maxY <= outer.maxY + FIT;
+/** Of each line, how much of it lies within which outlines. */
+type Surroundings = ReadonlyMap<Contour, ReadonlyMap<Contour, number>>;
 
-const meet = (one: Bounds, other: Bounds) =>
-  one.minX <= other.maxX && other.minX <= one.maxX && one.minY <= other.maxY && other.minY <= one.maxY;
-
-/** A contour lies in another with all its points, a line on a part with more than half of it: it may reach beyond. */
-function liesOn(inner: Part, outer: Part): boolean {
-  // What can't be seen lies nowhere.
-  if (inner.contours.length + inner.lines.length === 0 || !meet(inner.box, outer.box)) return false;
-  return outer.contours.some(
-    contour =>
-      inner.contours.every(points => shareInside(contour, points) === 1) &&
-      inner.lines.every(line => shareInside(contour, line) > 0.5),
-  );
+async function findSurroundings(drawings: readonly Drawing[]): Promise<Surroundings> {
+  const lines = drawings.flatMap(({ contours }) => contours);
+  const plan = await SheetPlan.of(lines);
+  return new Map(lines.map((line, at) => [line, plan.around(at)]));
 }
 
-/** The largest take in what lies on them. */
-function joinContained(parts: Part[]): Part[] {
-  const sizeOf = (part: Part) => Math.max(0, ...part.contours.map(points => Math.abs(areaOf(points))));
-  const joined: Part[] = [];
-  for (const part of [...parts].sort((one, other) => sizeOf(other) - sizeOf(one))) {
-    const outer = joined.find(other => liesOn(part, other));
-    if (!outer) joined.push({ ...part });
-    else {
-      outer.displays = [...outer.displays, ...part.displays];
-      outer.pieces = [...outer.pieces, ...part.pieces];
-      outer.margins = [...outer.margins, ...part.margins];
-      outer.corners = [...outer.corners, ...part.corners];
-    }
-  }
-  return joined;
+/** Whatever lies on a part goes with it. A line may reach beyond the part, if most of it doesn't. */
+function joinContained(parts: readonly Drawing[][], surroundings: Surroundings): Drawing[][] {
+  const linesOf = (part: readonly Drawing[]) => part.flatMap(({ contours }) => contours);
+  const places = new Map(parts.flatMap((part, at) => linesOf(part).map(line => [line, at] as const)));
+  const sets = new UnionFind(parts.length);
+  parts.forEach((part, at) => {
+    const grounds = linesOf(part).map(line =>
+      [...surroundings.get(line)!].flatMap(([outline, share]) => (share > (line.closed ? 0.999 : 0.5) ? outline : [])),
+    );
+    for (const outline of intersection(...grounds)) sets.union(at, places.get(outline)!);
+  });
+  return Object.values(groupBy([...parts.keys()], at => sets.find(at))).map(joined => joined.flatMap(at => parts[at]));
+}
+
+function toPart(drawings: Drawing[], surroundings: Surroundings, areas: Areas): Part {
+  const own = new Set(drawings.flatMap(({ contours }) => contours));
+  const isCovered = (line: Contour) =>
+    line.closed || [...surroundings.get(line)!].some(([outline, share]) => share === 1 && own.has(outline));
+  const lines = [...[...own].filter(line => !isCovered(line)), ...drawings.flatMap(({ leadLines }) => leadLines)];
+  const filled = drawings.flatMap(drawing => drawing.areas);
+  // What lies on something else needs no room of its own.
+  const size = areas.sizeOf(areas.of(filled.map(({ piece }) => ({ points: [...piece], closed: true }))));
+  areas.free();
+  const pieces = [...filled, ...lines.map(({ points }) => ({ piece: pieceAround(points), margin: 0 }))];
+  return {
+    drawings,
+    pieces: pieces.map(({ piece }) => piece),
+    margins: pieces.map(({ margin }) => margin),
+    corners: drawings.flatMap(({ corners }) => corners),
+    size,
+  };
 }
 
 const areaOfAll = (pieces: readonly Piece[]) => pieces.reduce((sum, piece) => sum + areaOf(piece), 0);
@@ -234,11 +190,16 @@ function collectShapes() {
   return { shapes, add, pair };
 }
 
-export function nestParts(request: SmartComposingRequest, regions?: SheetRegions): NestingResult {
-  const drawn = request.element.flatMap(({ id, displays }) =>
-    request.scatter ? displays.map(display => readPart(id, [display])) : readPart(id, displays),
-  );
-  const parts = (request.includeIsOne ? joinContained(drawn) : drawn).filter(({ pieces }) => pieces.length);
+export async function nestParts(request: SmartComposingRequest, regions?: SheetRegions): Promise<NestingResult> {
+  const drawn = request.element.flatMap(({ id, displays }) => {
+    const drawings = displays.map(display => readDrawing(id, display));
+    return request.scatter ? drawings.map(drawing => [drawing]) : [drawings];
+  });
+  const surroundings = await findSurroundings(drawn.flat());
+  const areas = new Areas(await loadClipper());
+  const parts = (request.includeIsOne ? joinContained(drawn, surroundings) : drawn)
+    .map(drawings => toPart(drawings, surroundings, areas))
+    .filter(({ pieces }) => pieces.length);
   if (!parts.length) return [{ errorMode: true }];
 
   const outside = regions?.regions.length ? outsideOf(regions) : undefined;
@@ -275,13 +236,13 @@ export function nestParts(request: SmartComposingRequest, regions?: SheetRegions
   });
   if (!places) return [{ errorMode: true }];
 
-  const placements = parts.flatMap(({ displays }, part): SmartComposingPlacement[] => {
+  const placements = parts.flatMap(({ drawings }, part): SmartComposingPlacement[] => {
     const place = places[part];
     // Its own corner, not that of the copy whose shape it shares.
     const { quarter, x, y } = choices[part].turned.find(({ index }) => index === place.shape)!;
     const [cos, sin] = QUARTERS[quarter];
     const matrix = { a: cos, b: sin, c: -sin, d: cos, tx: place.x - x, ty: place.y - y };
-    return displays.map(({ item, displayId, path, tangentLineData = [] }) => ({
+    return drawings.map(({ item, display: { displayId, path, tangentLineData = [] } }) => ({
       id: item,
       displayId,
       matrix,
@@ -298,6 +259,6 @@ export async function nestFile(source: string, target: string): Promise<{ code: 
   const request = JSON.parse(await readFile(source, 'utf8')) as SmartComposingRequest;
   const { regionsFile } = request.sheet;
   const regions = regionsFile ? (JSON.parse(await readFile(regionsFile, 'utf8')) as SheetRegions) : undefined;
-  await replaceFile(target, JSON.stringify(nestParts(request, regions)));
+  await replaceFile(target, JSON.stringify(await nestParts(request, regions)));
   return { code: 0 };
 }

@@ -39,7 +39,7 @@ const areaOf = (path: string, { a, b, c, d, tx, ty }: SmartComposingPlacement['m
 it(
   'places random parts whole, apart and on the sheet, with what lies on them',
   async () => {
-    await inRandomRounds({ rounds: 6 }, random => {
+    await inRandomRounds({ rounds: 6 }, async random => {
       const sheet = { w: random.between(250, 500), h: random.between(200, 400) };
       const spacing = random.pick([0, 1, 5]);
       const auto_rotate = random.chance();
@@ -60,7 +60,7 @@ it(
         else lines.delete(`l${i}`);
       }
       const request = { element, sheet, spacing, auto_rotate, is_same_side: spacing === 0, includeIsOne: true };
-      const placements = nestParts(request) as SmartComposingPlacement[];
+      const placements = (await nestParts(request)) as SmartComposingPlacement[];
       expect(placements.map(({ displayId }) => displayId).sort()).toEqual(element.map(({ id }) => id).sort());
 
       const matrixOf = new Map(placements.map(({ displayId, matrix }) => [displayId, matrix]));
