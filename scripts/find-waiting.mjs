@@ -23,6 +23,7 @@ const allowed = new Set([
   'page-table.ts',
   'shell/find-browser.ts',
   'shell/last-place.ts',
+  'shell/mend-databases.ts',
   'shell/prepare-profile.ts',
   'start-failure.ts',
   'updates/ext-updater.ts',

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { replaceFileSync } from '../files/replace-file';
+import { mendDatabases } from './mend-databases';
 
 type Preferences = Record<string, unknown>;
 
@@ -28,6 +29,7 @@ const readPreferences = (file: string): Preferences | undefined => {
 
 /** Gives the browser's profile what Loomwork needs there, before the browser starts. */
 export const prepareProfile = (profile: string): void => {
+  mendDatabases(profile);
   // Browsers have ended at a second "Save as" where they knew downloads of earlier sessions.
   for (const name of ['History', 'History-journal'])
     try {
