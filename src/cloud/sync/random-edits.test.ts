@@ -5,6 +5,8 @@ import '@/project/testing/database';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startOnline } from '@/cloud/testing/online';
 import type { ElementRecord } from '@/canvas/model/record';
+import { BatchTemplateService, typeOfElement } from '@/library/batch/batch-template-service';
+import { createCell, hasFile, withContent, type BatchRow } from '@/library/batch/data/table';
 import { delay } from '@/platform/async';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { buildDocument, visibleCanvases } from '@/project/document/live-document';
@@ -149,7 +151,7 @@ class Uploads {
 
 const plain = (value: unknown): any => JSON.parse(JSON.stringify(value));
 /** Nobody groups anything here: entries of single elements come and go with the tree of the drawing. */
-const withoutOrder = ({ displays, groupData: _, ...canvas }: any) => ({
+const withoutOrder = ({ displays, groupData: _, batchData: __, ...canvas }: any) => ({
   ...canvas,
   displays: [...displays].sort((one: ElementRecord, other: ElementRecord) => (one.id! < other.id! ? -1 : 1)),
 });
@@ -169,6 +171,8 @@ async function sendRandomEdits(random: Random): Promise<void> {
   parameters.clear();
   const editor = await openEditor(PROJECT, false);
   addFeature({ services: { device: device as never } });
+  addFeature({ services: { batchTemplate: BatchTemplateService } });
+  for (const canvasId of BatchTemplateService.getDataMap.keys()) BatchTemplateService.delBatchTemplateData(canvasId);
   addFeature(cloud);
   const people = new People();
   const names = new Names();
@@ -207,6 +211,28 @@ async function sendRandomEdits(random: Random): Promise<void> {
       const element = someElement();
       if (element) canvas().removeElements([element.id]);
     },
+    makeTable() {
+      const data = BatchTemplateService.batchTemplateData!;
+      const element = someElement();
+      if (!element) return;
+      const { id, type } = element;
+      data.addVar({ id, name: id, type: typeOfElement({ type }), attr: { fitType: 'fit', align: 'center' } });
+      data.syncVarListWithCanvas(true);
+    },
+    fillTable() {
+      const data = BatchTemplateService.batchTemplateData!;
+      if (!data.varList.length) return;
+      const fill = (): BatchRow['data'] =>
+        data.varList.map(variable => {
+          const cell = createCell(variable);
+          if (!hasFile(variable.type)) return { ...cell, value: `T${random.below(99)}` };
+          const isPhoto = variable.type === 'BITMAP';
+          const text = isPhoto ? String(random.below(99)).padEnd(12_000, '.') : `<svg>${random.below(99)}</svg>`;
+          return withContent(cell, new Blob([text], { type: isPhoto ? 'image/png' : 'image/svg+xml' }));
+        });
+      data.recordTable(new Map([0, 1].map(order => [crypto.randomUUID(), { order, data: fill() }])));
+    },
+    undoTable: () => BatchTemplateService.undoTable(),
     undo: () => useOperationStore().undo(),
     redo: () => useOperationStore().redo(),
     addCanvas: () => visibleCanvases().length < 5 && editor.editorAddCanvas(),
@@ -280,8 +306,10 @@ async function sendRandomEdits(random: Random): Promise<void> {
   expect(data!.project.name).toBe(useProjectStore().projectName);
   const there = await CloudFileParser.assemble(data as ProjectRecords, { stableLocal: false, isWhole: true });
   const { canvas: canvases, device: machine } = plain(buildDocument(visibleCanvases()));
-  expect(there.parseData.canvas.map(({ batchData: _, ...one }: any) => withoutOrder(one))).toEqual(
-    canvases.map(withoutOrder),
+  expect(there.parseData.canvas.map(withoutOrder)).toEqual(canvases.map(withoutOrder));
+  const tables = canvases.map(({ id }: any) => BatchTemplateService.getSaveData({ canvasId: id }));
+  expect(plain(there.parseData.canvas.map(({ batchData }: any) => batchData))).toEqual(
+    plain(await Promise.all(tables)),
   );
   const speedsOf = (all: Iterable<[string, any]>) => [...all].map(([id, one]) => [id, one.data.speed]).sort();
   expect(speedsOf(there.parseData.device.data.value)).toEqual(
