@@ -2,14 +2,15 @@
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
-import { sortBy } from 'lodash-es';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { omit, sortBy } from 'lodash-es';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { ElementRecord } from '@/canvas/model/record';
 import { startOnline } from '@/cloud/testing/online';
 import { BatchTemplateService } from '@/library/batch/batch-template-service';
 import { Ledger, type RowJob } from '@/library/batch/data/ledger';
 import { readBatchData } from '@/library/batch/data/stored-form';
 import { delay } from '@/platform/async';
+import { useMessageStore } from '@/platform/message-store';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { DataSourceManage } from '@/processing/parameters/data-source-manage';
 import { createMachine } from '@/processing/testing/scripted-machine';
@@ -88,11 +89,11 @@ function makeTable(random: Random, elements: readonly ElementRecord[]) {
   };
 }
 
-function makeProject(random: Random) {
+function makeProject(random: Random, kinds = KINDS) {
   let count = 0;
   const makeCanvas = (index: number) => {
     const id = `c${index}`;
-    const displays = Object.values(KINDS)
+    const displays = Object.values(kinds)
       .filter(() => random.chance(0.7))
       .map(make => {
         const own = `e${++count}`;
@@ -254,17 +255,59 @@ it(
   limitOf(120_000),
 );
 
-it('has not changed for whoever only looks at it in My Space', async () => {
-  const project = makeProject(new Random(3));
+/** On another computer. */
+async function openThere(cloudProjectId: string): Promise<void> {
+  await begin('there', { type: 'cloud', payload: { cloudProjectId } } as object);
+  const openedFile = { name: 'plan.kvx', path: '', cloudProjectId };
+  await useProjectStore().projectRender({ type: 'cloud', projectId: 'there', openedFile });
+}
+
+/** With pictures everywhere, of which My Space has all. */
+async function sendProject() {
+  const project = makeProject(new Random(3), omit(KINDS, 'photoElsewhere'));
   expect(project.canvas.some(({ batchData }: any) => JSON.stringify(batchData)?.includes('"base64"'))).toBe(true);
   expect(JSON.stringify(project.canvas)).toContain('"extraChannels"');
   await open('here', project);
   expect(await firstUploadProject('upload')).toBe(true);
-  const cloudProjectId = useCloudSyncQueueStore().cloudProjectId!;
-  await begin('there', { type: 'cloud', payload: { cloudProjectId } } as object);
-  const openedFile = { name: 'plan.kvx', path: '', cloudProjectId };
-  await useProjectStore().projectRender({ type: 'cloud', projectId: 'there', openedFile });
-  // It is compared with what lies there once it has come to rest.
-  for (let patience = 8; patience && (await hasUnsavedChanges()); patience--) await delay(1000);
-  expect(await hasUnsavedChanges()).toBe(false);
+  return { project, cloudProjectId: useCloudSyncQueueStore().cloudProjectId! };
+}
+
+it.each([0, 4])(
+  'has not changed for whoever only looks at it in My Space, also when %i pictures come late',
+  async times => {
+    const { cloudProjectId } = await sendProject();
+    if (times) online.simulator.faults.add({ family: 'storage', name: 'failing', path: '.akvx', times });
+    await openThere(cloudProjectId);
+    // It is compared with what lies there once it has come to rest.
+    for (let patience = 8; patience && (await hasUnsavedChanges()); patience--) await delay(1000);
+    expect(await hasUnsavedChanges()).toBe(false);
+  },
+  30_000,
+);
+
+it('fetches what a file lacks that was saved while the storage refused everything', async () => {
+  const { project, cloudProjectId } = await sendProject();
+  const expected = await essenceOf(project);
+  const { faults } = online.simulator;
+  faults.add({ family: 'storage', name: 'failing' });
+  await openThere(cloudProjectId);
+  host.answer = event => (event === 'saveDialog' ? FILE : undefined);
+  expect(await useProjectStore().projectSave()).toBe(true);
+  const told = () => useMessageStore().list.pictures_missing;
+  expect(Number(told().contentI18nArgs?.count)).toBeGreaterThan(3);
+  faults.clear();
+
+  await begin('later');
+  const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
+  await useProjectStore().projectRender({ type: 'local', projectId: 'later', openedFile });
+  // What was lacking comes one by one, and is a change that the file wants.
+  await vi.waitFor(() => expect(hasUnsavedChanges()).resolves.toBe(true));
+  await vi.waitFor(
+    async () => {
+      useMessageStore().destroyAllMessage();
+      expect(await essenceOf(await ROADS.file(project))).toEqual(expected);
+    },
+    { timeout: 20_000, interval: 500 },
+  );
+  expect(told()).toBeUndefined();
 }, 30_000);

@@ -130,6 +130,8 @@ export interface BatchTemplateSide {
   }): Promise<{ varList?: unknown; importData?: unknown } | undefined>;
   /** Takes the tables over: the stored canvases don't have them any more. */
   setImportBatchData(canvases: CanvasRecord[]): Promise<void>;
+  /** Has `read` put contents into the place of addresses, wherever the tables have those. */
+  fetchMissing(read: (tables: object) => Promise<void>): Promise<void>;
   /** Elements have come to this canvas, or left it. */
   syncVarListWithCanvas(canvasId: string): void;
   /** Something of it is in no file. */

@@ -1,3 +1,5 @@
+import type { ElementRecord } from '@/canvas/model/record';
+
 const LONGEST_INLINE = 15000;
 const RESOURCE_FILE = /^[\w-]+\/[\w-]+\.akvx$/;
 
@@ -9,6 +11,10 @@ export const isResourceOversize = (value: unknown): value is string =>
 
 export const isRemoteResource = (value: unknown): value is string =>
   typeof value === 'string' && /^https?:/i.test(value);
+
+/** Its picture or path still lies in the storage, which has refused it. */
+export const lacksContent = (record: ElementRecord | null): boolean =>
+  RESOURCE_FIELDS.some(field => isRemoteResource(record?.[field]));
 
 /** A file of ours; path data such as "M0.5 0L10 10" is none. */
 export const isCustomerFile = (value: unknown): value is string =>

@@ -136,7 +136,26 @@ export class StoredCanvasMixin {
       groupData: structuredClone(record.groupData ?? {}),
       updateCanvasDisplay: false,
     });
-    const all = record.displays ?? [];
+    this.addStored(record.displays ?? [], { needEmit, formHistory });
+    const rulerData = record.extendInfo?.rulerPluginData;
+    if (rulerData) this.getPluginByName('ruler')?.importPluginData?.(rulerData);
+  }
+
+  /** One that could not be shown can be now: it is there as if it had been from the beginning. */
+  replaceUnreadable(this: QCanvas, record: ElementRecord, readable: ElementRecord): void {
+    if (!this.unreadableRecords.includes(record) || this.getElementById(record.id!)) return;
+    this.unreadableRecords = this.unreadableRecords.filter(other => other !== record);
+    this.addStored([readable]);
+  }
+
+  /** The element gets what it should have had from the beginning: undo doesn't take it away. */
+  completeElement(this: QCanvas, id: string, attributes: ElementRecord): void {
+    const options = { displayObjectsQuery: [id], needRecordOperationLog: false };
+    this.updateDisplayObjectsAttributes(attributes, options);
+    this.recordOperationLog(this.getViewportDisplayObjects([id]), { needRecord: false });
+  }
+
+  addStored(this: QCanvas, all: ElementRecord[], { needEmit = true, formHistory = false } = {}): void {
     const away = all.filter(isOutOfReach);
     const near = away.length ? all.filter(display => !away.includes(display)) : all;
     const { records, unreadable, renewedIds } = checkElementRecords(near);
@@ -161,8 +180,6 @@ export class StoredCanvasMixin {
       ...sources.filter((_, i) => !ids.has(records[i].id!)),
     ]);
     if (renewedIds.length) this.emit(IDS_RENEWED, renewedIds);
-    const rulerData = record.extendInfo?.rulerPluginData;
-    if (rulerData) this.getPluginByName('ruler')?.importPluginData?.(rulerData);
   }
 
   /** What this version can't show belongs to the user all the same. */

@@ -22,7 +22,14 @@ import { BATCH_TEMPLATE_PLUGIN_NAME, BatchTemplatePlugin } from './canvas/batch-
 import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
-import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
+import {
+  fetchUnread,
+  readBatchData,
+  takeBatchData,
+  writeBatchData,
+  type StoredBatch,
+  type WriteOptions,
+} from './data/stored-form';
 import { contentsOf, type RowContents, type RowJob } from './data/ledger';
 import { findExchanged, writeRowNumbers, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
@@ -223,6 +230,10 @@ export class BatchTemplateService {
       data.syncVarListWithCanvas(true);
       data.noteSaving()();
     }
+  }
+
+  static async fetchMissing(read: (tables: object) => Promise<void>): Promise<void> {
+    for (const data of this.#data.values()) if (await fetchUnread(data, read)) data.updateProjectTabChanged();
   }
 
   static syncVarListWithCanvas(canvasId: string): void {

@@ -14,7 +14,7 @@ import {
 import { IDS_RENEWED, RECORDS_UNREADABLE } from '@/canvas/formats/stored-canvas';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { useMessageStore } from '@/platform/message-store';
+import { lacksContent } from '@/recovery/resource-rules';
 import { announceChange } from '../announce-change';
 import { copyElementSettings } from '../document/opened-document';
 import { useEditorOperation } from '../history/editor-operation';
@@ -25,6 +25,7 @@ import { useDisplayStore } from '../stores/display-store';
 import { useEditorStore } from '../stores/editor-store';
 import { useImportStore } from '../stores/import-store';
 import { ExtraApp, useCanvasStore, useExtraAppStore, type TreeItem } from '../stores/panel-stores';
+import { tellUnreadable } from '../tell-missing';
 import type { CanvasHandlers, EventTable } from './canvas-handlers';
 import { collecting } from './collecting';
 import { QCanvasManager } from './registry';
@@ -72,15 +73,6 @@ function ableToSyncCloudStorage({ emitAction = '' }: { emitAction?: string } = {
   if (subOpMode === SUB_EDIT_MODE.TEXT_EDIT) return emitAction === 'add' || emitAction === 'remove';
   return true;
 }
-
-const tellUnreadable = (records: ElementRecord[]) =>
-  useMessageStore().pushMessage({
-    key: 'unreadableRecords',
-    type: 'warning',
-    contentI18nKey: 'editor.project.elements_kept',
-    contentI18nArgs: { count: String(records.length) },
-    options: { duration: 8000, keepAliveOnHover: true },
-  });
 
 /** What the editor does when one of the project's canvases reports something. */
 function createCanvasEventHandlers(canvas: QCanvas): EventTable {
@@ -250,7 +242,11 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
       if (next?.subEditMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT)
         useExtraAppStore().updateCurrentPanel(ExtraApp.TangentLine);
     },
-    [RECORDS_UNREADABLE]: tellUnreadable,
+    [RECORDS_UNREADABLE]: (records: ElementRecord[]) => {
+      // Of what only its storage has, `fetchMissing` tells.
+      const unknown = records.filter(record => !lacksContent(record));
+      if (unknown.length) tellUnreadable(unknown);
+    },
     [IDS_RENEWED]: (renewed: { id: string; formerId: string }[]) => copyElementSettings(canvas.id, renewed),
   };
 }

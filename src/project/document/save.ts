@@ -19,6 +19,7 @@ import { useEditorState } from '../stores/editor-state';
 import { storeEdits } from '../stores/editor/modes-and-selection';
 import { changesEnd } from '../stores/editor/pending-changes';
 import { useProjectState } from '../stores/project-state';
+import { tellMissing } from '../tell-missing';
 import { tellTab } from '../tell-tab';
 import { withTable } from './canvas-part';
 import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './live-document';
@@ -222,6 +223,7 @@ async function save(saving: Saving): Promise<boolean> {
     const copyName = await handleUpdateProjectName(written, saveAs);
     if (copyName === undefined) await noteOwnFile(written, size);
     logger.info('project saved', written);
+    tellMissing(projectData);
     await remember(written, document, size, copyName);
     if (!isCloudProject) {
       noteUnchanged(document);

@@ -24,6 +24,7 @@ import { useCacheStore } from '../stores/cache-store';
 import { useDisplayStore } from '../stores/display-store';
 import { editorChangeCanvas } from '../stores/editor/canvas-list';
 import { useProjectState } from '../stores/project-state';
+import { fetchMissing } from './fetch-missing';
 import { hasElementOf } from './has-element-of';
 import { loadMachine } from './load-machine';
 import { readProject, type OpenedFile, type RenderRequest } from './read-project';
@@ -147,6 +148,8 @@ export async function openProject(request: RenderRequest): Promise<void> {
 /** What the cloud has to do with the project from now on. */
 async function goOnInCloud({ type, openedFile }: RenderRequest): Promise<void> {
   const { cloud } = neighbours;
+  // What comes from there is no change of a project that lies there.
+  await fetchMissing().catch((error: unknown) => logger.warn('=> missing pictures', error));
   if (type === FileType.CLOUD) await cloud.noteOpened?.();
   else if (type === FileType.CACHE) await cloud.cloudProjectDisasterRecovery?.();
   else if (type === FileType.OLD_CLOUD)

@@ -81,7 +81,7 @@ const api = {
       const text = read(dataPath(from));
       if (text.length !== size) throw new Error('changed');
       host.appended.push(from);
-      await write(dataPath(name), read(dataPath(name)) + text.slice(margin, -margin));
+      await write(dataPath(name), read(dataPath(name)) + text.slice(margin, size - margin));
     },
     readProcessParam: async (name: string): Promise<unknown> => JSON.parse(read(dataPath(name))),
     writeProcessParam: (text: string, name: string) => write(dataPath(name), text),

@@ -122,6 +122,23 @@ async function readCell(variable: BatchVariable, stored: Record<string, unknown>
   return withContent(cell, content, size, typeof resourceId === 'string' && resourceId ? resourceId : undefined);
 }
 
+/** Files that could not be fetched when the table was read. True when one has come. */
+export async function fetchUnread(data: BatchTemplateData, read: (tables: object) => Promise<void>): Promise<boolean> {
+  const rows = [...(data.tableData.top?.values() ?? [])];
+  const unread = rows.flatMap(row => row.data.filter(cell => cell.unread));
+  if (!unread.length) return false;
+  const asked = unread.map(cell => ({ resourceId: cell.resourceId, sourceData: { ...cell.unread } }));
+  await read({ importData: { unread: { data: asked } } });
+  const fetched = new Map<StoredSource, BatchCell>();
+  for (const [at, { unread: before, ...cell }] of unread.entries()) {
+    const { base64, svg, imgSize } = asked[at].sourceData;
+    const content = toContent(base64 ?? svg);
+    if (content) fetched.set(before!, withContent(cell, content, imgSize, cell.resourceId));
+  }
+  if (fetched.size) data.tableData.replaceCells(cell => fetched.get(cell.unread!) ?? cell);
+  return fetched.size > 0;
+}
+
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
 
 export interface ReadBatch {

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue';
-import { copyTable, type BatchTable } from './table';
+import { copyTable, type BatchCell, type BatchTable } from './table';
 
 /** All states of a batch table since the wizard was opened. The last one is the table as it is. */
 export class TableHistory {
@@ -48,6 +48,15 @@ export class TableHistory {
   clear(): void {
     this.#undoStack.value = [];
     this.#redoStack.value = [];
+  }
+
+  /** In all states at once: no step leads behind that. */
+  replaceCells(exchange: (cell: BatchCell) => BatchCell): void {
+    const exchangeIn = (table: BatchTable): BatchTable =>
+      new Map([...table].map(([id, row]) => [id, { ...row, data: row.data.map(exchange) }]));
+    this.#undoStack.value = this.undoStack.map(exchangeIn);
+    this.#redoStack.value = this.redoStack.map(exchangeIn);
+    this.#initData.value = this.initData && exchangeIn(this.initData);
   }
 
   init(): void {
