@@ -22,7 +22,8 @@ async function readProject(file: File): Promise<string> {
 }
 
 async function readTable(file: File, ending: string): Promise<string> {
-  return `${(await readSheet(file, ending, { names: ['Name'], locale: 'en-US' })).length} rows`;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  return `${(await readSheet({ bytes, ending, names: ['Name'], locale: 'en-US' })).length} rows`;
 }
 
 async function readDrawing(file: File): Promise<string> {

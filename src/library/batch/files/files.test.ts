@@ -37,7 +37,7 @@ const text = (content: string) => new Blob([content]);
 /** As a spreadsheet program has written it. */
 const fixture = async (name: string) => new Blob([await readFile(new URL(`fixtures/${name}`, import.meta.url))]);
 const read = async (file: Blob, ending: string, names: string[], locale = 'en-US') =>
-  findBody(await readSheet(file, ending, { names, locale }), names);
+  findBody(await readSheet({ bytes: new Uint8Array(await file.arrayBuffer()), ending, names, locale }), names);
 
 it('reads tables with quotes and zeros, and numbers with all their digits', async () => {
   const quoted = 'Text_1,Text_2,,\r\n"Smith, J.","say ""hi"""\r\n\r\n0,007,,,\r\n';
@@ -164,7 +164,17 @@ it('refuses an old table whose folders lead back to themselves', async () => {
   const view = new DataView(bytes.buffer);
   const folders = (view.getUint32(48, true) + 1) * 512;
   for (const [entry, next] of [[1, 2], [2, 1]]) view.setUint32(folders + entry * 128 + 68, next, true); // prettier-ignore
-  await expect(readSheet(new Blob([bytes]), 'xls', { names: ['Name'], locale: 'en-US' })).rejects.toThrow('folders');
+  await expect(read(new Blob([bytes]), 'xls', ['Name'])).rejects.toThrow('folders');
+});
+
+it('refuses a small file that would fill the memory', async () => {
+  const book = write(utils.book_new(utils.aoa_to_sheet([['Name'], ['Ann']])), { type: 'array', compression: true });
+  const bytes = new Uint8Array(book as ArrayBuffer);
+  expect(await read(new Blob([bytes]), 'xlsx', ['Name'])).toEqual([['Ann']]);
+  const view = new DataView(bytes.buffer);
+  const entry = bytes.findLastIndex((_, at) => at < bytes.length - 4 && view.getUint32(at, true) === 0x02014b50);
+  view.setUint32(entry + 24, 300 << 20, true);
+  await expect(read(new Blob([bytes]), 'xlsx', ['Name'])).rejects.toThrow('too much');
 });
 
 it('shows dates and numbers as the program did', async () => {

@@ -4,10 +4,12 @@ import '@/project/testing/database';
 import sharp from 'sharp';
 import { afterEach, expect, it, vi } from 'vitest';
 import { fileHelper } from '@/platform/bridge';
+import { FakeWorker } from '@/workers/fake-worker.test-helper';
 import { digestOf } from '../data/contents';
 import type { BatchVariable } from '../data/table';
 import { importLibFile } from './import-files';
 import { markAsOwn } from './own-mark';
+import { readSheet } from './read-sheet';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -25,6 +27,7 @@ it('knows again what the template showed itself when the table was exported', as
   const readDirectory = async () => Object.keys(folder).map(path => ({ path }));
   Object.assign(fileHelper, { openDialog: async () => '/list', readDirectory });
   vi.stubGlobal('fetch', async (url: string) => new Response(folder[new URL(url).pathname.replace('/files', '')]));
+  vi.stubGlobal('Worker', FakeWorker.bind(null, { readSheet }));
   const attr = { fitType: 'fit', align: 'center' };
   const variables: BatchVariable[] = [
     { id: 'name', name: 'Name', type: 'TEXT', attr },

@@ -6,13 +6,14 @@ import { fileHelper, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { languageTag } from '@/protocol/languages';
 import { localization } from '@/texts';
+import { WorkerTasks } from '@/workers';
 import { measureContent, toContent, type Content, type Size } from '../data/contents';
 import { createCell, hasFile, withContent, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
 import { ETableRowOrigin, varSourceType } from '../names';
 import { endingOf, findFile, fileNameOf, plainName } from './file-names';
 import { readOwn } from './own-mark';
 import { openArchive, openFolder, type CollectedFile, type FileCollection } from './packed-files';
-import { findBody, MisnamedColumn, readSheet } from './read-sheet';
+import { findBody, MisnamedColumn, type SheetRequest } from './read-sheet';
 
 const ARCHIVES = ['zip', 'rar', '7z'];
 const TABLES = ['xlsx', 'xls', 'csv'];
@@ -133,6 +134,16 @@ async function readFiles(
 
 const columnOf = (error: unknown) => (error instanceof MisnamedColumn ? error.column : 0);
 
+async function readSheet(file: Blob, request: Omit<SheetRequest, 'bytes'>): Promise<string[][]> {
+  const worker = new WorkerTasks(() => new Worker(new URL('./sheet-worker.ts', import.meta.url), { type: 'module' }));
+  try {
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    return await worker.ask<string[][]>('readSheet', { bytes, ...request } satisfies SheetRequest, [bytes.buffer]);
+  } finally {
+    worker.end();
+  }
+}
+
 /** More of them are no customer's folder. */
 const MOST_TABLES = 20;
 
@@ -144,7 +155,8 @@ async function readRows(collection: FileCollection, names: readonly string[]): P
   for (const table of tables.slice(0, MOST_TABLES))
     try {
       const [content] = await collection.read([table]);
-      return findBody(await readSheet(content, endingOf(nameOf(table)), { names, locale: userLocale() }), names);
+      const ending = endingOf(nameOf(table));
+      return findBody(await readSheet(content, { ending, names, locale: userLocale() }), names);
     } catch (error) {
       // The one that has the most heads is the one that was meant.
       if (!failure || columnOf(error) > columnOf(failure)) failure = error;

@@ -1,6 +1,7 @@
 import type * as Sheets from '@e965/xlsx';
 import type { CellObject, WorkSheet } from '@e965/xlsx';
 import { hasSoundFolders } from './compound-file';
+import { unpackedSizes } from './unpacked-sizes';
 import { decodeTable } from './decode-table';
 import { plainName } from './file-names';
 import { showCell } from './shown-text';
@@ -25,12 +26,19 @@ export class MisnamedColumn extends Error {
   }
 }
 
-export interface SheetOptions {
+export interface SheetRequest {
+  bytes: Uint8Array<ArrayBuffer>;
+  /** Of the file's name. */
+  ending: string;
   /** Of the variables, which stand above the columns. */
   names: readonly string[];
   /** Of the programs that have written it, unless it tells that itself. */
   locale: string;
 }
+
+/** Unpacked. No list of a customer comes near to it, but a file of some thousand bytes that holds nothing else. */
+const LARGEST_PART = 256 << 20;
+const LARGEST_TABLE = 1 << 30;
 
 /** No program has columns beyond it: only damaged files and stray separators do. */
 const MOST_COLUMNS = 16_384;
@@ -91,11 +99,13 @@ function readText(text: string, names: readonly string[], sheets: typeof Sheets)
  * What people see on the first sheet that has the heads, as it is shown there; without such a one, on the first of all.
  * Rows without any text are left out.
  */
-export async function readSheet(file: Blob, ending: string, { names, locale }: SheetOptions): Promise<string[][]> {
+export async function readSheet({ bytes, ending, names, locale }: SheetRequest): Promise<string[][]> {
   const sheets = await import('@e965/xlsx');
-  const bytes = new Uint8Array(await file.arrayBuffer());
   if (ending === 'csv') return readText(decodeTable(bytes, locale).replace(/^sep=.\r?\n/, ''), names, sheets);
   if (!hasSoundFolders(bytes)) throw new Error('The folders in the table lead back to themselves.');
+  const sizes = unpackedSizes(bytes);
+  if (Math.max(0, ...sizes) > LARGEST_PART || sizes.reduce((sum, size) => sum + size, 0) > LARGEST_TABLE)
+    throw new Error('The table holds too much.');
 
   const numfmt = await import('numfmt');
   const { Sheets, SheetNames, Workbook } = sheets.read(bytes, { type: 'array', dense: true, cellNF: true });
