@@ -51,29 +51,33 @@ const draw = (project: Frame, x: number) =>
 
 /** A picture of some megabytes. */
 const drawPicture = (project: Frame, x: number) =>
-  project.evaluate(async left => {
-    const side = 800;
-    const bytes = new Uint8Array(54 + side * side * 3);
-    const head = new DataView(bytes.buffer);
-    head.setUint16(0, 0x424d);
-    for (const [offset, value] of [
-      [2, bytes.length],
-      [10, 54],
-      [14, 40],
-      [18, side],
-      [22, side],
-      [26, 0x180001],
-    ])
-      // prettier-ignore
-      head.setUint32(offset, value, true);
-    for (let i = 54; i < bytes.length; i += 65_536) crypto.getRandomValues(bytes.subarray(i, i + 65_536));
-    const base64 = await new Promise(done => {
-      const reader = new FileReader();
-      reader.onload = () => done(reader.result);
-      reader.readAsDataURL(new Blob([bytes], { type: 'image/bmp' }));
-    });
-    const record = { type: 'BITMAP', x: left, y: 20, width: 30, height: 20, scale: { x: 1, y: 1 }, base64 };
-    QCanvasManager.canvas.importDisplayJSON([record]);
+  project.evaluate(left => {
+    const drawing = async () => {
+      const side = 800;
+      const bytes = new Uint8Array(54 + side * side * 3);
+      const head = new DataView(bytes.buffer);
+      head.setUint16(0, 0x424d);
+      for (const [offset, value] of [
+        [2, bytes.length],
+        [10, 54],
+        [14, 40],
+        [18, side],
+        [22, side],
+        [26, 0x180001],
+      ])
+        // prettier-ignore
+        head.setUint32(offset, value, true);
+      for (let i = 54; i < bytes.length; i += 65_536) crypto.getRandomValues(bytes.subarray(i, i + 65_536));
+      const base64 = await new Promise(done => {
+        const reader = new FileReader();
+        reader.onload = () => done(reader.result);
+        reader.readAsDataURL(new Blob([bytes], { type: 'image/bmp' }));
+      });
+      const record = { type: 'BITMAP', x: left, y: 20, width: 30, height: 20, scale: { x: 1, y: 1 }, base64 };
+      QCanvasManager.canvas.importDisplayJSON([record]);
+    };
+    // Held by nothing else, it may be collected before the driver hears that it is done.
+    return Object.assign(window, { drawing: drawing() }).drawing;
   }, x);
 
 const placeOf = ({ type, x, y, width, height }: Record<string, any>) =>
