@@ -11,12 +11,16 @@ export type MessageHandler<Name extends ViewMessageName> = (
   event: MessageEvent,
   sender: MessageSender,
 ) => HandlerAnswer<Name>;
-/** What a page does with the messages that it hears. */
-export type MessageHandlers = { [Name in ViewMessageName]?: MessageHandler<Name> };
-/** The same, with who may send a message; only the application itself when that is absent. */
-export type MessageTable = {
-  [Name in ViewMessageName]?: MessageHandler<Name> | { from?: readonly MessageSender[]; handle: MessageHandler<Name> };
+/** What a page does with the messages that it hears. Only the application itself is heard, unless `from` names others. */
+export type MessageHandlers = {
+  [Name in ViewMessageName]?: MessageHandler<Name> | { from: readonly MessageSender[]; handle: MessageHandler<Name> };
 };
+
+/** For what a web page asks that is shown in this one. */
+export const ofWebPage = (handle: ActionHandler): { from: readonly MessageSender[]; handle: ActionHandler } => ({
+  from: ['registered'],
+  handle,
+});
 
 type KeyRule = (data: any) => string;
 
@@ -47,10 +51,24 @@ export function classifySender(event: MessageEvent): MessageSender | undefined {
   return undefined;
 }
 
-/** The page's single dispatcher of window messages to handlers by name. */
+interface Hearer {
+  from: readonly MessageSender[];
+  handle: ActionHandler;
+}
+
+/** All run, also when one fails; the answer is the last one's. */
+async function runAll(hearers: Hearer[], ...message: Parameters<ActionHandler>): Promise<unknown> {
+  const answers = await Promise.allSettled(hearers.map(async ({ handle }) => handle(...message)));
+  const last = answers.pop()!;
+  for (const answer of answers) if (answer.status === 'rejected') logger.error('=> message event', answer.reason);
+  if (last.status === 'rejected') throw last.reason;
+  return last.value;
+}
+
+/** The page's single dispatcher of window messages to handlers by name. Several areas may hear the same one. */
 export class EventManager {
   private static instance: EventManager | undefined;
-  private readonly handlers = new Map<string, ActionHandler>();
+  private readonly hearers = new Map<string, Hearer[]>();
 
   static getInstance(getKey?: KeyRule): EventManager {
     EventManager.instance ??= new EventManager(getKey);
@@ -61,16 +79,18 @@ export class EventManager {
     window.addEventListener('message', this.dispatch);
   }
 
-  registerActionHandler(name: string, handler: ActionHandler): void {
-    this.handlers.set(name, handler);
+  registerActionHandler(name: string, handle: ActionHandler, from: readonly MessageSender[] = ['view']): void {
+    this.hearers.set(name, [...(this.hearers.get(name) ?? []), { from, handle }]);
   }
 
-  registerActionHandlers(table: MessageHandlers): void {
-    for (const [name, handler] of Object.entries(table)) this.registerActionHandler(name, handler as ActionHandler);
+  registerActionHandlers(...tables: MessageHandlers[]): void {
+    for (const [name, entry] of tables.flatMap(table => Object.entries(table) as [string, ActionHandler | Hearer][]))
+      if (typeof entry === 'function') this.registerActionHandler(name, entry);
+      else this.registerActionHandler(name, entry.handle, entry.from);
   }
 
   unregisterActionHandler(name: string): void {
-    this.handlers.delete(name);
+    this.hearers.delete(name);
   }
 
   sendMessage(message: unknown): void {
@@ -87,15 +107,15 @@ export class EventManager {
     const sender = classifySender(event);
     if (!sender) return;
     const key = this.getKey(event.data);
-    const handler = this.handlers.get(key);
-    if (!handler) {
+    const hearers = this.hearers.get(key)?.filter(({ from }) => from.includes(sender)) ?? [];
+    if (!hearers.length) {
       logger.warn('=> message event', `No handler found for action: ${key}`);
       return;
     }
     logger.debug('=> message event', key, event.data);
     const port = event.ports[0];
     try {
-      const result: unknown = await handler(event.data, event, sender);
+      const result = await runAll(hearers, event.data, event, sender);
       port?.postMessage(result);
     } catch (error) {
       logger.error('=> Error in wrapper', error, location.pathname);

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { checkLogin } from './check-login';
-import { EventManager } from './event-manager';
+import { EventManager, ofWebPage, registerMessageFrame } from './event-manager';
 import { routeViewEvent } from './view-messages';
 
 const say = (data: unknown, extra: Partial<MessageEventInit> = {}) =>
@@ -46,6 +46,30 @@ describe('EventManager', () => {
     EventManager.getInstance().registerActionHandler('add', handler);
     say({ action: 'add' }, { source: {} as Window, origin: 'https://elsewhere.example' });
     expect(handler).not.toHaveBeenCalled();
+  });
+
+  it('hears a web page that is shown only where a line says so', () => {
+    const [login, command] = [vi.fn(), vi.fn()];
+    EventManager.getInstance().registerActionHandlers({ LoginResult: login, webCommandOpenImage: ofWebPage(command) });
+    const frame = {} as Window;
+    const forget = registerMessageFrame(() => frame, 'https://designs.example');
+    for (const eventName of ['LoginResult', 'webCommandOpenImage']) {
+      say({ eventName }, { source: frame, origin: 'https://designs.example' });
+      say({ eventName });
+    }
+    forget();
+    expect(login).toHaveBeenCalledOnce();
+    expect(command).toHaveBeenCalledOnce();
+    expect(login.mock.lastCall?.[2]).toBe('view');
+    expect(command.mock.lastCall?.[2]).toBe('registered');
+  });
+
+  it('lets all areas hear a message, also when one fails, and answers what the last one says', async () => {
+    const first = () => Promise.reject(new Error('no tabs'));
+    EventManager.getInstance().registerActionHandlers({ GetCurrentTabId: first }, { GetCurrentTabId: () => 'tab' });
+    const port = { postMessage: vi.fn() };
+    say({ eventName: 'GetCurrentTabId' }, { ports: [port as unknown as MessagePort] });
+    await vi.waitFor(() => expect(port.postMessage).toHaveBeenCalledWith('tab'));
   });
 });
 

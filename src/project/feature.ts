@@ -1,5 +1,5 @@
 import { shallowReactive, type Component } from 'vue';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import type { Command, FeatureCommandId } from './command';
 import { neighbours, type Services } from './neighbours';
 import type { EditDragglePanelType, ExtraApp, LeftPanel } from './stores/panel-stores';
@@ -52,7 +52,7 @@ export interface Feature {
   /** Menus, keys and buttons name them by id. */
   commands?: Record<FeatureCommandId, Command>;
   /** What the project's view answers to. If several areas handle a message, all run, and the last one's answer counts. */
-  messages?: MessageTable;
+  messages?: MessageHandlers;
   /** What the forms of machines' packages name in their templates. */
   components?: Record<string, Component>;
   /** Pieces that have all of theirs in one file, such as a panel with its command. */
@@ -76,7 +76,7 @@ export const features = {
   extraApps: shallowReactive<Panels<ExtraApp>>({}),
   /** The editor's own ones too. */
   commands: shallowReactive<Record<string, Command>>({}),
-  messages: [] as MessageTable[],
+  messages: [] as MessageHandlers[],
   components: {} as Record<string, Component>,
 };
 

@@ -2,7 +2,7 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import type { PROCESSING_EVENT } from '@/protocol/processing';
 import { ALL_PROJECT_VIEW_EVENT, BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { neighbours } from '@/project/neighbours';
 import type { DeviceExtension } from '@/project/device-extension';
 import { isActiveTab, isOwn } from '@/project/own-tab';
@@ -34,7 +34,7 @@ function printerOf(instanceId: string, mustBeActive = false): DeviceExtension | 
 }
 
 /** What machines and the host say to the project's view. */
-export const deviceMessages: MessageTable = {
+export const deviceMessages: MessageHandlers = {
   // ---- the life of the view
   [BROWSER_VIEW_EVENT.BrowserViewActive]: () => current()?.onViewActive(),
   [BROWSER_VIEW_EVENT.BrowserViewExtInActive]({ data }) {

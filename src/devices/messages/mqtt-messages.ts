@@ -1,6 +1,6 @@
 import { logger } from '@/platform/logger';
 import { ALL_VIEW_EVENT } from '@/protocol/view-events';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { neighbours } from '@/project/neighbours';
 
 /** Messages of the service that concern machines go to the current one's package. */
@@ -22,6 +22,6 @@ class MqttMessageManager {
   }
 }
 
-export const mqttMessages: MessageTable = {
+export const mqttMessages: MessageHandlers = {
   [ALL_VIEW_EVENT.MqttMessage]: message => MqttMessageManager.getInstance().handleMessage(message),
 };

@@ -69,7 +69,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
   const app = createApp(EditorPage).use(pinia).use(i18n).use(kvxUI);
   for (const [name, component] of Object.entries(features.components)) app.component(name, component);
   // Answered from now on, also while the page is still coming up or has failed to.
-  EventManager.getInstance().registerActionHandlers(projectMessageHandler());
+  EventManager.getInstance().registerActionHandlers(...projectMessageHandler());
   try {
     const [renderer, id] = await drawing;
     useProjectStore().setProjectId(id ?? '');

@@ -1,5 +1,5 @@
 import { gtmLoginWithKey, gtmLogout } from '@/platform/analytics/usage-client';
-import type { ActionHandler, MessageHandlers } from '@/platform/event-manager';
+import { type MessageHandlers, ofWebPage } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import { isMakerPage } from '@/platform/services/service-settings';
 import { postMessageToMain } from '@/platform/view-messages';
@@ -13,18 +13,6 @@ interface Panel {
   stopInnerOpenModal(message: { action: string; key: string; origin: string }): void;
 }
 
-/** Only what a view of ours has sent counts. */
-const ofView =
-  (handle: (message: any) => unknown): ActionHandler =>
-  (message, _, sender) =>
-    sender === 'view' ? handle(message) : undefined;
-
-/** Only what the framed page has sent, while it is at the address that is shown. */
-const ofPage =
-  (handle: (message: any, event: MessageEvent) => unknown): ActionHandler =>
-  (message, event, sender) =>
-    sender === 'registered' ? handle(message, event) : undefined;
-
 const commands = [
   'webCommandOpenProject',
   'webCommandOpenUrl',
@@ -34,27 +22,27 @@ const commands = [
 
 /** Joins a web page with the application: its login, and the projects that it asks for. */
 export const createMessageTable = (panel: () => Panel | null, show: (query?: string) => void): MessageHandlers => ({
-  [EMBED_PAGE_EVENT.openUrl]: ofView(({ data }) => show(data?.data)),
-  [HOME_VIEW_EVENT.LoginResult]: ofView(({ data }) => {
+  [EMBED_PAGE_EVENT.openUrl]: ({ data }) => show(data?.data),
+  [HOME_VIEW_EVENT.LoginResult]: ({ data }) => {
     panel()?.refresh();
     if (data?.userInfo?.uid) gtmLoginWithKey(data.userInfo.uid);
-  }),
-  [HOME_VIEW_EVENT.LogoutResult]: ofView(() => {
+  },
+  [HOME_VIEW_EVENT.LogoutResult]: () => {
     panel()?.refresh();
     gtmLogout();
-  }),
-  'route-change': ofPage(() => panel()?.getHistory()),
-  'qarro-login': ofPage(async ({ action, key, platform, from, data }, { origin }) => {
+  },
+  'route-change': ofWebPage(() => panel()?.getHistory()),
+  'qarro-login': ofWebPage(async ({ action, key, platform, from, data }, { origin }) => {
     await postMessageToMain(COMMON_VIEW_EVENT.Login, { platform, from, data, origin });
     panel()?.stopInnerOpenModal({ action, key, origin });
   }),
-  'qarro-logout': ofPage((_, { origin }) =>
+  'qarro-logout': ofWebPage((_, { origin }) =>
     isMakerPage(origin) ? postMessageToMain(COMMON_VIEW_EVENT.Logout, { origin: location.origin }) : undefined,
   ),
   ...Object.fromEntries(
     commands.map(type => [
       type,
-      ofPage(message => {
+      ofWebPage(message => {
         logger.info(`===>${type}`);
         return runWebCommand({ ...message, type });
       }),

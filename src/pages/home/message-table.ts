@@ -1,7 +1,7 @@
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
 import { isWebAddress } from '@/platform/design-requests';
-import { type ActionHandler, type MessageHandlers } from '@/platform/event-manager';
+import { type MessageHandlers, ofWebPage } from '@/platform/event-manager';
 import { isMakerPage } from '@/platform/services/service-settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import { runWebCommand } from '@/platform/web-commands';
@@ -34,16 +34,8 @@ export const createMessageTable = (): MessageHandlers => {
         .triggerRefresh()
         .catch(() => undefined);
   };
-  const isFromPage = (origin: string) =>
-    URL.canParse(page.embedPageUrl) && new URL(page.embedPageUrl).origin === origin && origin !== location.origin;
-  /** A message that only the web page over the home page may send. */
-  const ofPage =
-    (handler: (message: any, event: MessageEvent) => unknown): ActionHandler =>
-    (message, event) =>
-      isFromPage(event.origin) ? handler(message, event) : undefined;
 
-  /** A framed page is heard, too: only what a view of ours has sent counts. */
-  const ofViews: MessageHandlers = {
+  return {
     [BROWSER_VIEW_EVENT.BrowserViewActive]: () => {
       if (user.hasToken) refreshSpace();
       void recommended.getRecommends();
@@ -77,31 +69,23 @@ export const createMessageTable = (): MessageHandlers => {
     needLearning: ({ data }) => openTraining(data?.machineType),
 
     openHomeEmbedPage: ({ payload }) => (payload?.url ? openPageFromOutside(payload.url) : undefined),
-  };
-  const guard =
-    (handler: ActionHandler): ActionHandler =>
-    (message, event, sender) =>
-      sender === 'view' ? handler(message, event, sender) : undefined;
-
-  return {
-    ...Object.fromEntries(Object.entries(ofViews).map(([name, handler]) => [name, guard(handler as ActionHandler)])),
-    'qarro-login': ofPage(async ({ action, key, from, platform, data }, { origin }) => {
+    'qarro-login': ofWebPage(async ({ action, key, from, platform, data }, { origin }) => {
       await user.login({ platform, from, data, origin });
       page.stopInnerOpenModal({ action, key, origin });
     }),
-    'qarro-logout': ofPage((_, { origin }) => (isMakerPage(origin) ? user.logout() : undefined)),
-    'learning-complete': ofPage(({ machineType }, { origin }) =>
+    'qarro-logout': ofWebPage((_, { origin }) => (isMakerPage(origin) ? user.logout() : undefined)),
+    'learning-complete': ofWebPage(({ machineType }, { origin }) =>
       isMakerPage(origin) ? finishTraining(machineType) : undefined,
     ),
-    'route-change': ofPage(() => page.getEmbedPageHistory()),
-    openCraftletFile: ofPage(({ fileInfo }) => openCraftlet(fileInfo ?? {})),
-    'certificate-processing': ofPage(({ data, certType }) =>
+    'route-change': ofWebPage(() => page.getEmbedPageHistory()),
+    openCraftletFile: ofWebPage(({ fileInfo }) => openCraftlet(fileInfo ?? {})),
+    'certificate-processing': ofWebPage(({ data, certType }) =>
       postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile, { token: data, certType }),
     ),
     ...Object.fromEntries(
       (['webCommandOpenProject', 'webCommandOpenImage', 'webCommandSelectMaterial'] as const).map(type => [
         type,
-        ofPage(message => runWebCommand({ ...message, type })),
+        ofWebPage(message => runWebCommand({ ...message, type })),
       ]),
     ),
   };

@@ -1,9 +1,9 @@
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { useProcessingParamStore } from '@/project/stores/processing-param-store';
 
 /** What the tab bar tells of the user's sets of parameters. */
-export const schemeMessages: MessageTable = {
+export const schemeMessages: MessageHandlers = {
   [COMMON_VIEW_EVENT.NotifyUpdateParamSchemeList]({ value }) {
     useProcessingParamStore().updateParamSchemeList(value);
   },

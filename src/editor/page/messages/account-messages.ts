@@ -6,10 +6,10 @@ import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useProcessingParamStore } from '@/project/stores/processing-param-store';
 import { useUserStore } from '@/project/stores/user-store';
 import { useProjectStorage } from '@/recovery/project-storage';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 
 /** Signing in and out. */
-export const accountMessages: MessageTable = {
+export const accountMessages: MessageHandlers = {
   'qarro-login': {
     from: ['frame', 'registered'],
     handle({ platform, key, action, from, data }, event) {

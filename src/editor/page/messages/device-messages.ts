@@ -1,5 +1,5 @@
 import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 
 const ignored = [
   PROJECT_VIEW_EVENT.ChangeTab,
@@ -11,7 +11,7 @@ const ignored = [
 ];
 
 /** Answers of a project without a machine. The machine's side puts its own in their place. */
-export const devicePlaceholders: MessageTable = {
+export const devicePlaceholders: MessageHandlers = {
   ...Object.fromEntries(ignored.map(name => [name, () => undefined])),
   [PROJECT_VIEW_EVENT.ReconnectDevice]: () => false,
   [PROJECT_VIEW_EVENT.CheckIsProcessingDevice]: () => false,

@@ -7,7 +7,7 @@ import { keepWork } from '@/project/keep-work';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useProjectStore } from '@/project/stores/project-store';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
 
 /** What the tab bar's question before closing was answered with. */
@@ -20,7 +20,7 @@ const closing: Record<string, () => unknown> = {
 };
 
 /** Naming, saving and closing the project. */
-export const projectMessages: MessageTable = {
+export const projectMessages: MessageHandlers = {
   [PROJECT_VIEW_EVENT.UpdateProjectRenameData]({ data }) {
     const { visible, name } = data ?? {};
     useEditorStore().updateProjectRenameData({ visible, name });

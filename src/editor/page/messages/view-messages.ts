@@ -12,14 +12,14 @@ import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useImportStore } from '@/project/stores/import-store';
 import { ExtraApp, useExtraAppStore, useLeftPanelStore } from '@/project/stores/panel-stores';
 import { QCanvasManager } from '@/project/canvases/registry';
-import type { MessageTable } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
 import { useProjectState } from '@/project/stores/project-state';
 import { tellTabAgain } from '@/project/tell-tab';
 import { mapPictures } from '../applications/map-pictures';
 
 /** The life of the view, and the web pages in it. */
-export const viewMessages: MessageTable = {
+export const viewMessages: MessageHandlers = {
   [BROWSER_VIEW_EVENT.BrowserViewActive]() {
     logger.info('[激活当前画布]');
     QCanvasManager.activeCurrentCanvas();
