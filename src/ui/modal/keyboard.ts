@@ -38,15 +38,30 @@ function leadKeyboard(): void {
     takeKeyboard(front);
 }
 
-/** The browser may take the keyboard away for a moment, and the cursor with it, when another program was in front. */
-const MOMENT = 300;
-let lost: { element: HTMLElement; at: number } | undefined;
-document.addEventListener('focusout', ({ target, relatedTarget }) => {
-  if (target instanceof HTMLElement && !relatedTarget) lost = { element: target, at: performance.now() };
+/**
+ * Where the cursor was when another program came to the front. On returning the browser may put it there and take it away
+ * again, so it goes back until the user does something here.
+ */
+let left: HTMLElement | undefined;
+window.addEventListener('blur', () => {
+  const { activeElement } = document;
+  if (activeElement instanceof HTMLElement && activeElement !== document.body) left = activeElement;
 });
-
 window.addEventListener('focus', () => {
-  if (document.activeElement === document.body && lost && performance.now() - lost.at < MOMENT) lost.element.focus();
+  if (document.activeElement === document.body) left?.focus();
   leadKeyboard();
 });
+for (const act of ['keydown', 'pointerdown']) document.addEventListener(act, () => (left = undefined), true);
 document.addEventListener('focusin', leadKeyboard, true);
+
+/** The Tab key leads into nothing that fades away: the focus would go with it. */
+function skipFading({ key }: KeyboardEvent): void {
+  if (key !== 'Tab') return;
+  const fading = [...document.querySelectorAll<HTMLElement>('[class*="-leave-active"]')].filter(
+    one => !one.inert && !one.contains(document.activeElement),
+  );
+  for (const one of fading) one.inert = true;
+  // Only for this press: a click on what still shows mustn't reach what lies below.
+  setTimeout(() => fading.forEach(one => (one.inert = false)));
+}
+document.addEventListener('keydown', skipFading, true);
