@@ -12,6 +12,7 @@ import { exists } from './files/exists';
 import { fontFolders } from './files/system';
 import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
+import { keepAwake } from './keep-awake';
 import { MenuManager } from './menu-manager';
 import { readServiceSettings } from './online/service-settings';
 import { type OpenedBrowser, settingsFile } from './open-browser';
@@ -200,7 +201,9 @@ export class AppManager {
       this.ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
         console.log('=> Main window loaded', sinceStart());
         launch.sendToChannel(SHELL_CHANNELS.MAIN_WINDOW_TO_BE_READY);
+        // The browser knows every desktop, but asks only while its window is seen.
         this.shell.keepAwake();
+        keepAwake();
         setTimeout(leave, LAUNCH_LIMIT);
       }),
       this.ipc.on(SHELL_CHANNELS.LAUNCH_FINISHED, () => leave()),
