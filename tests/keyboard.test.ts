@@ -73,11 +73,14 @@ describe.skipIf(!Desktop.isThere)('at a desk with other programs', () => {
     await reachesDrawing();
   });
 
-  it('has the cursor in its field after a look at another program', async () => {
+  it.each([
+    ['a look at another program', () => desktop.elsewhere(prepareNextProject)],
+    ['it was minimised', () => desktop.minimise()],
+  ])('has the cursor in its field after %s', async (_, leaveWindow) => {
     const field = await maker.project.evaluateHandle(() => document.body.appendChild(document.createElement('input')));
     await field.focus();
     desktop.press('a');
-    await desktop.elsewhere(prepareNextProject);
+    await leaveWindow();
     desktop.press('b');
     await waitFor(() => field.evaluate(({ value }) => value === 'ab'), 'what was typed');
     await field.evaluate(element => element.remove());

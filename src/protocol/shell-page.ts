@@ -86,6 +86,7 @@ export type ShellPageMessage =
   | { type: 'scale'; workArea: Bounds }
   | { type: 'resize'; size: { width: number; height: number } }
   | { type: 'loaded'; id: string }
+  | { type: 'hidden'; on: boolean }
   | { type: 'fullscreen'; on: boolean };
 
 export const SHELL_ORIGIN = 'http://loomwork.localhost';

@@ -64,6 +64,17 @@ export class Desktop {
     await new Promise(done => setTimeout(done, 600));
   }
 
+  /** Minimises the window in front, and brings it back. */
+  async minimise(): Promise<void> {
+    const own = this.front();
+    const id = this.tell('getwindowfocus');
+    this.tell('windowminimize', id);
+    await waitFor(() => this.front() !== own, 'the minimised window');
+    this.tell('windowactivate', id);
+    await this.seesInFront(own);
+    await new Promise(done => setTimeout(done, 600));
+  }
+
   close(): void {
     for (const program of this.programs) program.kill();
     this.server.kill();
