@@ -10,11 +10,15 @@ const PICTURE =
 const simulator = new ServiceSimulator();
 let app: App;
 
-/** A site of designs that asks for a picture as soon as it is shown, and a page of the assistant. */
+/** A site of designs that tells of a login and asks for a picture as soon as it is shown, and a page of the assistant. */
 beforeAll(async () => {
-  const command = JSON.stringify({ type: 'webCommandOpenImage', name: 'Dot', payload: { url: PICTURE } });
+  const messages = JSON.stringify([
+    { eventName: 'LoginResult', data: { ut: 'theirs', userInfo: { userName: 'Stranger' } } },
+    { type: 'webCommandOpenImage', name: 'Dot', payload: { url: PICTURE } },
+  ]);
+  const script = `for (const message of ${messages}) parent.postMessage(message, '*')`;
   await simulator
-    .on('GET', '/designs', () => new Reply(`<script>parent.postMessage(${command}, '*')</script>`, 'text/html'))
+    .on('GET', '/designs', () => new Reply(`<script>${script}</script>`, 'text/html'))
     .on('GET', '/design.kvx', () => new Reply(JSON.stringify({ canvas: [{ displays: [] }] }), 'application/json'))
     .on('GET', '/imagora/home', () => new Reply('<h1>Design with us</h1>', 'text/html'))
     .on('GET', '/assistant', () => new Reply('<h1>Ask me</h1>', 'text/html'))
@@ -33,23 +37,47 @@ afterAll(async () => {
 
 const frameAt = (path: string) => app.page.frames().find(frame => frame.url().includes(path));
 
-it('opens what a web page in a tab asks for in a project', { timeout: 200_000 }, async () => {
+const showOverHome = (url: string) => {
+  const message = { eventName: 'openHomeEmbedPage', payload: { url } };
+  void HxApi.postMessageToAllView(message);
+};
+
+it.each([
+  [
+    'in a tab',
+    (address: string) => {
+      const query = `?${new URLSearchParams({ u: address })}`;
+      void HxApi.postMessageToMain('COMMON_VIEW:PrepareAddEmbedTab', { pageKey: 'embedPage', query });
+    },
+  ],
+  ['over the home page', showOverHome],
+])(
+  'opens in a project what a web page %s asks for, and takes no login from it',
+  { timeout: 200_000 },
+  async (_, show) => {
+    const home = await app.view('home');
+    const projects = () => app.projects().filter(frame => !frame.url().includes('embed-page'));
+    const before = new Set(projects().map(frame => frame.url()));
+    await home.evaluate(show, `${simulator.address}/designs`);
+    const project = await waitFor(() => projects().find(frame => !before.has(frame.url())), 'the project', PATIENCE);
+    const hasPicture = () => {
+      const { canvas } = globalThis.QCanvasManager ?? {};
+      return canvas?.viewport.getInteractiveElements().some(({ type }: { type: string }) => type === 'BITMAP');
+    };
+    await waitFor(() => project.evaluate(hasPicture).catch(() => false), 'the picture', PATIENCE);
+    expect(await home.evaluate(() => document.querySelector('.user-card__user')?.ariaLabel)).not.toBe('Stranger');
+  },
+);
+
+it('closes another window that shows a page of ours, whose view goes on hearing', async () => {
   const home = await app.view('home');
-  const query = `?${new URLSearchParams({ u: `${simulator.address}/designs` })}`;
-  await home.evaluate(
-    wanted => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddEmbedTab', { pageKey: 'embedPage', query: wanted }),
-    query,
-  );
-  const project = await waitFor(
-    () => app.projects().find(frame => !frame.url().includes('embed-page')),
-    'the project',
-    PATIENCE,
-  );
-  const hasPicture = () => {
-    const { canvas } = globalThis.QCanvasManager ?? {};
-    return canvas?.viewport.getInteractiveElements().some(({ type }: { type: string }) => type === 'BITMAP');
-  };
-  await waitFor(() => project.evaluate(hasPicture).catch(() => false), 'the picture', PATIENCE);
+  const session = await app.browser.target().createCDPSession();
+  const { targetId } = await session.send('Target.createTarget', { url: home.url(), newWindow: true });
+  const isOpen = async () =>
+    (await session.send('Target.getTargets')).targetInfos.some(target => target.targetId === targetId);
+  await waitFor(async () => !(await isOpen()), 'the end of the other window');
+  await (await app.view('common')).evaluate(showOverHome, `${simulator.address}/news`);
+  await home.waitForSelector('iframe[src$="/news"]');
 });
 
 it('lets nobody who offers a design say which of the user’s files it is saved over', async () => {
