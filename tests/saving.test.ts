@@ -177,6 +177,7 @@ it('names a dropped project that is damaged', async () => {
   writeFileSync(file, '{"canvas": [');
   const known = new Set(maker.app.projects().map(frame => frame.url()));
   await handFiles(maker.project, 'drop', file);
-  const opened = await Maker.of(maker.app, known);
-  await opened.sees('Broken box.kvx\nIt is damaged, or no project.');
+  const opened = await waitFor(() => maker.app.projects().find(frame => !known.has(frame.url())), 'its tab');
+  const page = await maker.app.view(new URL(opened.url()).hostname.split('.')[0]);
+  await new Maker(maker.app, page).sees('Broken box.kvx\nIt is damaged, or no project.');
 });
