@@ -62,6 +62,8 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     options.readsAloud ? '--force-renderer-accessibility' : '--disable-renderer-accessibility',
     // Without a graphics processor, as in a virtual machine, the canvas is drawn in software.
     '--enable-unsafe-swiftshader',
+    // There the window would keep parts of what has lain over the canvas, such as the preview of a job.
+    '--ui-disable-partial-swap',
     '--disable-background-timer-throttling',
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
