@@ -19,3 +19,16 @@ export async function keepWork(): Promise<void> {
   if (copyFailure.value) throw copyFailure.value as Error;
   logger.info('=> work kept');
 }
+
+/**
+ * A system that ends its user's session ends the browser at the same moment, and no page can write any more. But whoever
+ * asks for that has turned to the system before.
+ */
+export async function keepWorkOnLeaving(): Promise<void> {
+  try {
+    await Promise.all([flushProcessParameters(), useCloudStorageActionStore().hurry()]);
+  } catch (error) {
+    // It is tried again, and the user hears of it there.
+    logger.warn('=> work not kept on leaving', error);
+  }
+}

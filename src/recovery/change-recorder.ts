@@ -203,6 +203,11 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     await Promise.all(photos);
   }
 
+  /** Writes at once what is to be written soon. */
+  async function hurry(): Promise<void> {
+    if (waiting) await flush();
+  }
+
   /** What comes after a pause is safe at once; a large drawing doesn't hold up the hand that works on it. */
   function syncAction(): void {
     // A project that opens is drawn first: all of it stands somewhere already.
@@ -237,6 +242,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     replaceToDefaultFont,
     resUploadPendingQueue,
     flush,
+    hurry,
     stop,
     noteUnsaved,
     noteSaved,

@@ -21,7 +21,7 @@ import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { readCopyState } from '@/recovery/unsaved-mark';
 import { neighbours } from '../neighbours';
-import { keepWork } from '../keep-work';
+import { keepWork, keepWorkOnLeaving } from '../keep-work';
 import { setupPageLoaded } from '../open/open-tab-project';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useEditorStore } from './editor-store';
@@ -522,6 +522,26 @@ describe('after a crash', () => {
     await vi.waitFor(() => expect(copyFailure.value).toBeUndefined(), 10_000);
     await open('cache', 'full');
     expect(placesOf()).toHaveLength(1);
+  });
+
+  it('has what was done just before its user turned to the system and ended the session', async () => {
+    const editor = await openEditor('left-alone', false);
+    await useProjectStorage().handleCreateProject({ id: 'left-alone', name: 'Plan' });
+    await editor.initEditor();
+    const { run } = IndexedDBWrapper.prototype;
+    const disk = vi.spyOn(IndexedDBWrapper.prototype, 'run');
+    disk.mockImplementation(async function (this: IndexedDBWrapper, operations) {
+      await delay(300);
+      return run.call(this, operations);
+    });
+    draw(rectangle('a'));
+    await useCloudStorageActionStore().flush();
+    disk.mockRestore();
+    // After a write that took so long, the next one comes later.
+    draw(rectangle('b'));
+    await keepWorkOnLeaving();
+    await open('cache', 'left-alone');
+    expect(placesOf()).toHaveLength(2);
   });
 
   it.each(['VECTOR_EDITOR', 'COMPOUND_PATH_EDIT'])('has a path that was being edited: %s', async mode => {
