@@ -3,6 +3,7 @@ import type { CanvasPlugin, CreateDisplay, PluginMessage, SceneElement } from '@
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { SceneNode } from '@/canvas/scene';
 import type { SelectionTransformer } from '@/canvas/tools/transformer/selection-transformer';
+import type { PointLike } from '@/geometry/point';
 import { linesOf, ringsOf } from './element-lines';
 import { drawLeadLine, pathOf } from './lead-line';
 import type { LeadLines } from './lead-line-service';
@@ -48,6 +49,10 @@ export class LeadLineView extends EventEmitter implements CanvasPlugin {
     const elements = canvas.getInteractiveElements(touched && { ids: touched });
     for (const id of touched ?? [...this.#drawn.keys()]) this.#remove(id);
     for (const element of elements) if (linesOf(element).length && element.visible) this.#draw(element, canvas);
+  }
+
+  linesBeside(id: string): PointLike[][] {
+    return this.lines.drawnLines(id, this.findCanvas());
   }
 
   #remove(id: string): void {

@@ -4,10 +4,8 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { useUnitData, type UnitData } from '@/project/canvas-view';
 import { QCanvasManager } from '@/project/canvases/registry';
-import type { MachinePlugin } from '@/project/device-extension';
 import { BatchCommand } from '@/project/history/editor-commands';
 import { useOperationStore } from '@/project/history/operation-store';
-import { neighbours } from '@/project/neighbours';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
@@ -20,6 +18,7 @@ import {
 } from './canvas/apply-values';
 import { BATCH_TEMPLATE_PLUGIN_NAME, BatchTemplatePlugin } from './canvas/batch-template-plugin';
 import { BatchTemplateData } from './data/batch-template-data';
+import { addMachineView, machineViewOf, removeMachineView } from './canvas/machine-view';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import {
@@ -281,8 +280,6 @@ export class BatchTemplateService {
   // ---- the wizard's canvas
 
   static #plugin: BatchTemplatePlugin | undefined;
-  /** Draws the lead lines, where the machine has any. */
-  static #leadLines: MachinePlugin | undefined;
   /** Makes an element a variable; the first step lends a hand. */
   static addDisplayAsVar: ((element: ElementRecord) => void) | undefined;
 
@@ -292,9 +289,7 @@ export class BatchTemplateService {
     canvas.unRegisterPluginByName(BATCH_TEMPLATE_PLUGIN_NAME);
     this.#plugin = new BatchTemplatePlugin();
     canvas.registerPlugin(this.#plugin);
-    const { ext } = neighbours.device;
-    this.#leadLines = ext?.canvasPlugin?.TangentLineViewPlugin?.update({ ext, canvas });
-    if (this.#leadLines) canvas.registerPlugin(this.#leadLines);
+    addMachineView(canvas);
     canvas.finishCurMode();
     canvas.clearSelected();
     this.toggleCanvasConfig(false);
@@ -364,7 +359,7 @@ export class BatchTemplateService {
       layerData: show(layerData) as CanvasRecord['layerData'],
       groupData: show(groupData) as CanvasRecord['groupData'],
     });
-    this.#leadLines?.refresh?.();
+    machineViewOf(QCanvasManager.toolCanvas)?.refresh?.();
   }
 
   static importDisplay({
@@ -401,9 +396,9 @@ export class BatchTemplateService {
 
   static destroyToolCanvas(): void {
     this.toggleCanvasConfig(true);
-    for (const plugin of [this.#plugin, this.#leadLines])
-      if (plugin) QCanvasManager.toolCanvas.unRegisterPlugin(plugin);
-    this.#plugin = this.#leadLines = undefined;
+    if (this.#plugin) QCanvasManager.toolCanvas.unRegisterPlugin(this.#plugin);
+    this.#plugin = undefined;
+    removeMachineView(QCanvasManager.toolCanvas);
     this.clearToolCanvas();
     if (this.batchTemplateData) this.batchTemplateData.importDisplayIds = [];
   }
@@ -483,7 +478,7 @@ export class BatchTemplateService {
           id,
           ids.filter(other => other !== id),
         );
-    this.#leadLines?.refresh?.();
+    machineViewOf(QCanvasManager.toolCanvas)?.refresh?.();
   }
   static readonly #previewed = new Map<string, string[]>();
 

@@ -6,6 +6,8 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { ElementQuery } from '@/canvas/q-canvas/display-layer';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { moveUnit } from '@/canvas/q-canvas/unit-geometry';
+import { Bounds } from '@/geometry/bounds';
+import type { RectangleLike } from '@/geometry/rectangle';
 import { logger } from '@/platform/logger';
 import { toSvgUrl } from '@/project/canvas-pictures';
 import { neighbours } from '@/project/neighbours';
@@ -15,6 +17,7 @@ import { makeCanvasData } from '@/project/stores/editor/canvas-entries';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { BatchTemplateService } from '../batch-template-service';
 import { addPiece } from '../canvas/apply-values';
+import { addMachineView, machineViewOf } from '../canvas/machine-view';
 import { BatchTemplatePreview } from '../canvas/preview-canvases';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import { resolveTable } from '../data/resolve-table';
@@ -169,6 +172,7 @@ export class ResultCanvases {
     canvas.updatePointerConfig({ hoverEnabled: false });
     canvas.updateSelectorConfig({ active: false });
     canvas.setEnableTransformer(false);
+    addMachineView(canvas);
     return id;
   }
 
@@ -192,11 +196,18 @@ export class ResultCanvases {
     return this.#source.configManager.displayConfig.viewType === DISPLAY_VIEW_TYPE.PRINT;
   }
 
-  /** What elements cover: printed lines are as wide as they are, and must neither touch nor leave the film. */
-  #boxOf(canvas: QCanvas, query: ElementQuery) {
-    return this.#isPrinted
-      ? canvas.getStrokeBoundsOf(canvas.getViewportDisplayObjects(query))
-      : canvas.getDisplaysBounds(query);
+  /**
+   * What elements cover: printed lines are as wide as they are, and must neither touch nor leave the film; lead lines
+   * would be cut into a neighbour.
+   */
+  #boxOf(canvas: QCanvas, query: ElementQuery): RectangleLike {
+    const elements = canvas.getViewportDisplayObjects(query);
+    if (this.#isPrinted) return canvas.getStrokeBoundsOf(elements);
+    const box = new Bounds();
+    box.addRectangle(canvas.getDisplaysBounds(elements));
+    const view = machineViewOf(canvas);
+    for (const { id } of elements) for (const point of view?.linesBeside?.(id).flat() ?? []) box.addPoint(point);
+    return box.getRectangle();
   }
 
   /** Copies keep clear of the template when it stays. */
@@ -219,6 +230,7 @@ export class ResultCanvases {
       const place = { x: x + shapes.x - box.x, y: y + shapes.y - box.y };
       moveUnit(canvas.viewport, canvas.getViewportDisplayObjects(ids), place);
     }
+    machineViewOf(canvas)?.refresh?.();
   }
 
   #reachBeyondSheet(): boolean {
