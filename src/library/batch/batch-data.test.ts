@@ -20,7 +20,15 @@ import { BatchTemplateService } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
 import { digestOf, toContent } from './data/contents';
 import { readBatchData } from './data/stored-form';
-import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
+import {
+  alignTable,
+  createCell,
+  createSeedRow,
+  findExchanged,
+  withContent,
+  type BatchTable,
+  type BatchVariable,
+} from './data/table';
 import { collectRows } from './files/export-table';
 import { readPastedCells } from './files/pasted-cells';
 import { ECanvasType } from './names';
@@ -551,6 +559,8 @@ it('knows the pieces of a file from before, also of a list that another one had 
   await BatchTemplateService.setImportBatchData([{ id: data.canvasId, batchData } as never]);
   const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
   expect(made()).toEqual([true, false, false]);
+  // Without a size, the template has shown it itself.
+  expect([...findExchanged(data.tableData.top!)]).toEqual(['name']);
   const row = (text: string) => [
     { ...createCell(name), value: text },
     withContent(createCell(photo), toContent(PIXEL)!),

@@ -11,6 +11,7 @@ import { readEarlierJobs, readLedger, toRecords } from './stored-ledger';
 import {
   createCell,
   hasFile,
+  isAsSeen,
   withContent,
   type BatchCell,
   type BatchTable,
@@ -119,7 +120,9 @@ async function readCell(variable: BatchVariable, stored: Record<string, unknown>
   if (!content) return cell;
   const { width, height } = (imgSize ?? {}) as Record<string, unknown>;
   const size = { width: Number(width) || 0, height: Number(height) || 0 };
-  return withContent(cell, content, size, typeof resourceId === 'string' && resourceId ? resourceId : undefined);
+  const fileId = typeof resourceId === 'string' && resourceId ? resourceId : undefined;
+  const filled = withContent(cell, content, size, fileId);
+  return isAsSeen(filled) ? { ...filled, isOwn: true } : filled;
 }
 
 /** Files that could not be fetched when the table was read. True when one has come. */

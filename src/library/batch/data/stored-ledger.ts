@@ -37,9 +37,9 @@ function readJobs(rows: Record<string, unknown>, table: BatchTable): Piece[] {
     if (!isPlainRecord(job)) return [];
     const own = contentsOf(row);
     const made = isPlainRecord(job.made) ? readTexts(job.made) : own;
-    // Once they noted how large a file was.
-    for (const { varID, currentFile } of row.data)
-      if (currentFile && made[varID] === String(currentFile.size)) made[varID] = own[varID];
+    // Once they noted how large a file was, and they didn't know which ones the template shows itself.
+    for (const { varID, value, currentFile } of row.data)
+      if (currentFile && [value, String(currentFile.size)].includes(made[varID])) made[varID] = own[varID];
     return readPiece({ ...job, made });
   });
 }
