@@ -1,6 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { preprocess } from '@/io/dxf/preprocess';
 import type { DrawingTools } from './helpers/drawings-in-page';
+import { RECTANGLES } from './helpers/drawings-of-programs';
 import { type ModulePage, openModulePage } from './helpers/module-page';
 import { inRandomRounds } from './helpers/random';
 import { randomDrawing } from './helpers/random-drawing';
@@ -13,6 +15,9 @@ afterAll(() => opened?.close());
 
 const inPage = <T, A>(run: (tools: DrawingTools, value: A) => T | Promise<T>, value?: A) =>
   opened.page.evaluate(`(${run.toString()})(window, ${JSON.stringify(value)})`) as Promise<T>;
+
+const readDxf = (text: string, parser: string): { res: string; unitScale?: number } =>
+  preprocess({ text, options: { parser, precision: 0.01 } });
 
 const page = (content: string, attributes = '') =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="200" height="150" ${attributes}>${content}</svg>`;
@@ -149,6 +154,21 @@ it('brings drawings in their true size, however their page gives it', async () =
   expect(Object.values(found).join(' ')).toBe(expected);
 });
 
+it.each(Object.entries(RECTANGLES))('brings 70 × 50 mm as such: %s', async (_program, text) => {
+  const readers = text.startsWith('<') ? [{ res: text }] : ['old', 'new'].map(parser => readDxf(text, parser));
+  for (const { res, unitScale } of readers) {
+    const size = await inPage(
+      async ({ openDrawing }, { svg, unitScale }) => {
+        const { canvas } = await openDrawing(svg, { unitScale });
+        const { width, height } = canvas.viewport.displayLayer.getLocalBounds();
+        return { width, height };
+      },
+      { svg: res, unitScale },
+    );
+    expect(size).toEqual({ width: expect.closeTo(70, 3), height: expect.closeTo(50, 3) });
+  }
+});
+
 it('lets no drawing run anything or ask for an address', async () => {
   const asked: string[] = [];
   const watch = (request: { url(): string }) => {
@@ -197,7 +217,7 @@ it('cuts pictures with a mask, and lines where they leave a clip', async () => {
     <image width="40" height="40" href="data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=="/>
     <line x1="0" y1="20" x2="40" y2="20" stroke="red"/></g>`);
   const seen = await inPage(async ({ openDrawing, LASER }, text) => {
-    const { records, omitted } = await openDrawing(text, LASER);
+    const { records, omitted } = await openDrawing(text, { viewType: LASER });
     return { masked: records.map(({ mask }) => mask?.type), line: records[1].width! / records[0].width!, omitted };
   }, svg);
   expect(seen).toEqual({ masked: ['PATH', null], line: expect.closeTo(30 / 40), omitted: {} });
@@ -214,6 +234,27 @@ it('sets texts whose font is missing in the usual one, where they stood', async 
   const found = await read('Nowhere Sans');
   expect(found.map(({ type }) => type).sort()).toEqual(['PATH', 'PATH', 'TEXT', 'TEXT']);
   expect(found).toEqual(await read('Lato'));
+});
+
+it('sets bold and slanted texts whose font is missing as such', async () => {
+  const read = (font: string) =>
+    inPage(
+      async ({ openDrawing }, svg) => (await openDrawing(svg)).records.map(({ style }) => style.fontSubfamily),
+      page(`<g font-family="${font}"><text y="30">Thin</text><text y="60" font-weight="700">Bold</text>
+        <text y="90" font-style="italic">Slanted</text></g>`),
+    );
+  const found = await read('Nowhere Sans');
+  expect(found).toEqual(await read('Lato'));
+  expect(new Set(found).size).toBe(3);
+});
+
+it('names areas whose pattern it can’t show, also when that takes its look from another one', async () => {
+  const omitted = await inPage(
+    async ({ openDrawing }, svg) => (await openDrawing(svg)).omitted,
+    page(`<defs><pattern id="stripes" width="2" height="1" patternUnits="userSpaceOnUse"><rect width="1" height="1"/></pattern>
+      <pattern id="own" xlink:href="#stripes" patternTransform="scale(9)"/></defs><rect width="60" height="60" style="fill:url(#own)"/>`),
+  );
+  expect(omitted).toEqual({ pattern: 1 });
 });
 
 it('writes what it has read as it was', async () => {

@@ -13,13 +13,19 @@ import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 
 ColorUtil.convertFillColor = fill => fill;
 
-async function openDrawing(text: string, viewType: DISPLAY_VIEW_TYPE = DISPLAY_VIEW_TYPE.PRINT) {
+interface Reading {
+  viewType?: DISPLAY_VIEW_TYPE;
+  /** Millimetres in a unit, for drawings that don't say it themselves. */
+  unitScale?: number;
+}
+
+async function openDrawing(text: string, { viewType = DISPLAY_VIEW_TYPE.PRINT, unitScale }: Reading = {}) {
   if (text.includes('<text')) await (fontRule ??= loadFonts());
   const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
   canvas.configManager.displayConfig = { viewType, enableShowFill: true };
   const omitted = new Map<string, number>();
   const source = parseSvg(text, omitted)!;
-  const resource = { ...(await measureSvg(source)), omitted };
+  const resource = { ...(await measureSvg(source, unitScale)), omitted };
   const records = await canvas.loadResToViewport('svg', resource);
   return { canvas, records, resource, omitted: Object.fromEntries(omitted) };
 }

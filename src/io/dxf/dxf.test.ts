@@ -1,4 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
+import { getPathDomBBox } from '@/geometry/path-bounds';
+import { inRandomRounds } from '../../../tests/helpers/random';
 import { decodeDxf } from './decode-dxf';
 import { DxfSvgConverter } from './dxf-to-svg';
 import { PreProcessPath } from './pre-process-path';
@@ -327,6 +329,21 @@ describe('lines that meet', () => {
     expect(join(0.01, ...parts)).toEqual(['M0,0L10,0L10,10A5,5 0,0,1 0,10L0,0Z', 'M50,50L60,60']);
     expect(join(0.001, ...parts)).toHaveLength(2);
     expect(join(0, ...parts)).toEqual(parts);
+  });
+
+  it('keep a slot’s length where its half circles and lines don’t quite meet', async () => {
+    await inRandomRounds({ rounds: 50 }, random => {
+      const near = (value: number) => Number((value + random.between(-0.004, 0.004)).toFixed(3));
+      const arc = (x: number, from: number, to: number) =>
+        entity('ARC', [10, near(x)], [20, near(5)], [40, 5], [50, from], [51, to]);
+      const side = (y: number, [from, to]: number[]) => line(near(from), near(y), near(to), near(y));
+      const sides = [0, 10].map(y => side(y, random.chance() ? [5, 45] : [45, 5]));
+      const text = write([...sides, arc(5, 90, 270), arc(45, 270, 90)].sort(() => random.next() - 0.5).flat());
+      const [slot, ...others] = [...preprocess({ text, options: { precision: 0.02 } }).res.matchAll(/ d="([^"]*)"/g)];
+      expect(others).toEqual([]);
+      const { width, height } = getPathDomBBox(slot[1]);
+      expect(Math.max(Math.abs(width - 50), Math.abs(height - 10))).toBeLessThan(0.02);
+    });
   });
 
   it('stay apart where more than two ends meet', () => {
