@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { prepareProfile } from './prepare-profile';
 
 it.each([
@@ -23,5 +23,22 @@ it.each([
     download_bubble: { partial_view_enabled: false },
   });
   expect(existsSync(join(profile, 'Default/History'))).toBe(false);
+  rmSync(profile, { recursive: true });
+});
+
+it('throws away the compiled scripts of closed projects once there are thousands', async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'profile-'));
+  const cache = join(profile, 'Default/Code Cache');
+  const fill = (count: number) => {
+    mkdirSync(join(cache, 'js/index-dir'), { recursive: true });
+    for (let i = 0; i < count; i++) writeFileSync(join(cache, 'js', `${i}_0`), '');
+  };
+  fill(4000);
+  prepareProfile(profile);
+  expect(readdirSync(join(cache, 'js'))).toHaveLength(4001);
+  fill(6000);
+  prepareProfile(profile);
+  expect(existsSync(join(cache, 'js'))).toBe(false);
+  await vi.waitFor(() => expect(readdirSync(cache)).toEqual([]), 20_000);
   rmSync(profile, { recursive: true });
 });

@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { readdir, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { replaceFileSync } from '../files/replace-file';
 import { mendDatabases } from './mend-databases';
@@ -27,6 +28,26 @@ const readPreferences = (file: string): Preferences | undefined => {
   }
 };
 
+/** The browser keeps the compiled scripts of each project's page, and finds those of a closed one never again. */
+const MOST_SCRIPTS = 5000;
+
+const removeOneByOne = async (folder: string): Promise<void> => {
+  for (const name of await readdir(folder)) await rm(join(folder, name), { recursive: true, force: true });
+  await rmdir(folder);
+};
+
+/** They are out of the way at once; removing a hundred thousand files takes its time. */
+const dropOldScripts = (profile: string): void => {
+  const scripts = join(profile, 'Default/Code Cache/js');
+  const old = `${scripts}.old`;
+  try {
+    if (!existsSync(old) && existsSync(scripts) && readdirSync(scripts).length > MOST_SCRIPTS) renameSync(scripts, old);
+    if (existsSync(old)) removeOneByOne(old).catch(error => console.warn('=> old scripts of the browser', error));
+  } catch (error) {
+    console.warn('=> old scripts of the browser', error);
+  }
+};
+
 /** Gives the browser's profile what Loomwork needs there, before the browser starts. */
 export const prepareProfile = (profile: string): void => {
   mendDatabases(profile);
@@ -37,6 +58,7 @@ export const prepareProfile = (profile: string): void => {
     } catch (error) {
       console.warn('=> history of the browser', error);
     }
+  dropOldScripts(profile);
   const file = join(profile, 'Default/Preferences');
   const kept = readPreferences(file);
   const preferences: Preferences = { ...firstPreferences, ...kept };
