@@ -12,6 +12,12 @@ export const windowsPrograms = {
   rundll32: join(folder, 'System32/rundll32.exe'),
 };
 
+/**
+ * On Windows, a host that has started itself anew has no console: each program that wants one would open a black window,
+ * and whoever closes that ends the program.
+ */
+export const withoutWindow = { windowsHide: true };
+
 /** Opens files, folders and addresses with the program that the user has for them. */
 export const opener = (): [program: string, ...args: string[]] => {
   if (process.platform === 'darwin') return ['open'];

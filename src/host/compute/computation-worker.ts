@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { PendingRequests } from '@/protocol/correlation';
 import type { ComputationRequest } from '@/protocol/host-channels';
 import { paths } from '../paths';
+import { withoutWindow } from '../system-programs';
 
 interface Answer {
   id?: string;
@@ -30,6 +31,7 @@ export class ComputationWorker {
     if (!script) throw new Error(`No script found for key: ${key}`);
     // What the child writes to its error output fails the request, so nobody but the module may write there.
     this.child = fork(script, [moduleFile], {
+      ...withoutWindow,
       silent: true,
       execArgv: ['--no-warnings'],
       serialization: 'advanced',

@@ -4,7 +4,7 @@ import { arch, release } from 'node:os';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { DriverName } from '@/protocol/file-requests';
-import { windowsPrograms } from '../system-programs';
+import { windowsPrograms, withoutWindow } from '../system-programs';
 import { holds } from './data-paths';
 import { hasMacDriver, listMacDevices } from './mac-serial-driver';
 
@@ -33,7 +33,10 @@ const serialDevices = async (): Promise<PlugAndPlayDevice[]> => {
   const query =
     'Get-CimInstance Win32_PnPEntity | Select-Object Name,Manufacturer,ConfigManagerErrorCode | ConvertTo-Json';
   const args = ['-NoProfile', '-NonInteractive', '-Command', query];
-  const { stdout } = await promisify(execFile)(windowsPrograms.powershell, args, { maxBuffer: 64 << 20 });
+  const { stdout } = await promisify(execFile)(windowsPrograms.powershell, args, {
+    ...withoutWindow,
+    maxBuffer: 64 << 20,
+  });
   const devices = JSON.parse(stdout || '[]') as PlugAndPlayDevice | PlugAndPlayDevice[];
   return [devices].flat();
 };

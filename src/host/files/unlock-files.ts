@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { dirname, isAbsolute, join } from 'node:path';
 import { promisify } from 'node:util';
 import { paths } from '../paths';
+import { withoutWindow } from '../system-programs';
 import { exists } from './exists';
 import { runInWorker } from './worker-runner';
 
@@ -23,7 +24,7 @@ export const tryUnlockFiles = async (path: string): Promise<void> => {
 
   const start = performance.now();
   const cost = () => ((performance.now() - start) / 1000).toFixed(2);
-  const { stdout } = await promisify(execFile)(handle, [path]);
+  const { stdout } = await promisify(execFile)(handle, [path], withoutWindow);
   console.log('=> [try_unlock_files] search handle stdout:', stdout);
   if (!stdout) return console.log(' => [try_unlock_files] no stdout output');
 

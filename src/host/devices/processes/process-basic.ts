@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PendingRequests } from '@/protocol/correlation';
+import { withoutWindow } from '../../system-programs';
 
 interface Reply {
   reqId?: string;
@@ -28,6 +29,7 @@ export class ProcessBasic extends EventEmitter {
     super();
     try {
       this.worker = fork(join(scriptFolder(), `${script}.js`), [], {
+        ...withoutWindow,
         silent: true,
         execArgv: [],
         env: { ...process.env, ...environment },

@@ -5,6 +5,7 @@ import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dataPath } from '../../files/data-paths';
 import { paths } from '../../paths';
+import { withoutWindow } from '../../system-programs';
 
 export interface FlashRequest {
   port?: string;
@@ -89,7 +90,7 @@ export const EspFlasher = async (request: FlashRequest, tool = findTool()): Prom
     : [...connection, '--connect-attempts', '15', 'write_flash', ...(await baseImages()), '0x10000', firmwarePath];
 
   return new Promise((resolve, reject) => {
-    const child = spawn(tool, args, { stdio: ['ignore', 'pipe', 'pipe'] });
+    const child = spawn(tool, args, { ...withoutWindow, stdio: ['ignore', 'pipe', 'pipe'] });
     // The three small images before the firmware count one percent each.
     let percent = 0;
     let output = '';

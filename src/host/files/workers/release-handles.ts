@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { withoutWindow } from '../../system-programs';
 
 export interface UnlockRequest {
   /** The tool that lists and closes file handles. */
@@ -10,7 +11,7 @@ export interface UnlockRequest {
 
 const HANDLE_LINE = /^(\S+)\s+pid:\s*(\d+)\s+type:\s*(\S+)\s+(\w+):/;
 
-const run = promisify(execFile);
+const run = (tool: string, args: string[]) => promisify(execFile)(tool, args, withoutWindow);
 
 /** Closes the file handles that the tool has listed, a batch at a time. */
 export const processUnlock = async (
