@@ -17,7 +17,9 @@ export const renameWhenFree = async (from: string, to: string, check?: () => Pro
     try {
       return await rename(from, to);
     } catch (error) {
-      if (!LOCKED.has((error as NodeJS.ErrnoException).code ?? '') || performance.now() > end) throw error;
+      if (!LOCKED.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+      // Its folder has taken the new content, so it isn't protected: it is in use.
+      if (performance.now() > end) throw Object.assign(error as Error, { code: 'EBUSY' });
     }
   }
 };

@@ -9,6 +9,7 @@ const reasons: Record<string, TextKey> = {
   EROFS: 'editor.project.not_saved.protected',
   EACCES: 'editor.project.not_saved.protected',
   EPERM: 'editor.project.not_saved.protected',
+  EBUSY: 'editor.project.not_saved.busy',
   ENOENT: 'editor.project.not_saved.gone',
   ENOTDIR: 'editor.project.not_saved.gone',
 };

@@ -33,12 +33,13 @@ beforeEach(async () => {
 });
 
 it('takes as many schemes of a type as there is room for, and still replaces', async () => {
-  expect(await store.importLocalParamScheme(many(99, 'VECTOR_CUTTING'))).toBe(true);
-  expect(await store.importLocalParamScheme([scheme('x'), scheme('y'), scheme('z')])).toBe(true);
+  expect(await store.importLocalParamScheme(many(99, 'VECTOR_CUTTING'))).toEqual({ taken: 99, leftOut: 0 });
+  const three = [scheme('x'), scheme('y'), scheme('z')];
+  expect(await store.importLocalParamScheme(three)).toEqual({ taken: 1, leftOut: 2 });
   expect(ids()).toHaveLength(100);
-  expect(await store.importLocalParamScheme([scheme('z')])).toBe(false);
-  expect(await store.importLocalParamScheme([scheme('x', { name: 'New' })])).toBe(true);
-  expect(await store.importLocalParamScheme(many(1, 'RELIEF'))).toBe(true);
+  expect(await store.importLocalParamScheme([scheme('z')])).toEqual({ taken: 0, leftOut: 1 });
+  expect(await store.importLocalParamScheme([scheme('x', { name: 'New' })])).toEqual({ taken: 1, leftOut: 0 });
+  expect(await store.importLocalParamScheme(many(1, 'RELIEF'))).toEqual({ taken: 1, leftOut: 0 });
 });
 
 it.each([
@@ -65,7 +66,9 @@ it('keeps the newer version of a scheme, whichever project brings it first', asy
   const third = { ...first, name: 'Oak, 4 mm', updateAt: 3000 };
   host.answer = (event, data) => {
     if (event === 'UpdateParamSchemeList') return store.reload();
-    return event === 'SaveLocalParamScheme' ? store.importLocalParamScheme(data) : undefined;
+    return event === 'SaveLocalParamScheme'
+      ? store.importLocalParamScheme(data).then(({ taken }) => taken > 0)
+      : undefined;
   };
   const project = useProcessingParamStore();
   for (const [opened, expected] of [

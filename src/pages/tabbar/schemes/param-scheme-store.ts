@@ -146,13 +146,14 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     };
   };
 
-  /** Schemes of a file, or those that a project saves. True when at least one was taken. */
-  async function importLocalParamScheme(schemes: ParamScheme[]): Promise<boolean> {
+  /** Schemes of a file, or those that a project saves. */
+  async function importLocalParamScheme(schemes: ParamScheme[]): Promise<{ taken: number; leftOut: number }> {
     const known = new Map((await table.getAllSchemes()).map(scheme => [scheme.id, scheme]));
     const counts = new Map<string, number>();
     for (const { processingType } of known.values()) counts.set(processingType, (counts.get(processingType) ?? 0) + 1);
     const added = new Map<string, ParamScheme>();
     const replaced = new Map<string, ParamScheme>();
+    const leftOut = new Set<string>();
     const sound = schemes.filter(scheme => {
       const flaw = flawOf(scheme);
       if (flaw) logger.warn('=> scheme', flaw);
@@ -168,13 +169,13 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
       else if (count < MAX_PARAMS_NUM) {
         added.set(id, scheme);
         counts.set(processingType, count + 1);
-      }
+      } else leftOut.add(id);
     }
     if (added.size > 0) await table.batchAddSchemes([...added.values()]);
     if (replaced.size > 0) await table.batchUpdateSchemes([...replaced.values()]);
     await followTable();
     reportCounts();
-    return added.size + replaced.size > 0;
+    return { taken: added.size + replaced.size, leftOut: leftOut.size };
   }
 
   /**

@@ -7,7 +7,7 @@ export function schemeMessages(): MessageHandlers {
   const store = useParamSchemeStore();
   return {
     [COMMON_VIEW_EVENT.UpdateParamSchemeList]: () => store.reload(),
-    [COMMON_VIEW_EVENT.SaveLocalParamScheme]: ({ data }) => store.importLocalParamScheme(data),
+    [COMMON_VIEW_EVENT.SaveLocalParamScheme]: async ({ data }) => (await store.importLocalParamScheme(data)).taken > 0,
     [COMMON_VIEW_EVENT.DeleteParamScheme]: ({ data: { id, isCloud } }) =>
       isCloud ? store.deleteCloudParamScheme([id]) : store.deleteLocalParamScheme([id]),
     showParamSchemeManageModal: () => store.setParamSchemeModalVisible(true),
