@@ -57,6 +57,7 @@ function guestOn({ value, currentFile }: BatchCell): string {
   shownBy.set(currentFile!, guest);
   return guest;
 }
+const SIZE = { width: 1, height: 1 };
 function photoOf(guest: string): Blob {
   const photo = toContent(new Blob([guest], { type: 'image/png' }))!;
   shownBy.set(photo, guest);
@@ -133,7 +134,7 @@ class Workshop {
     return new Map(
       names.map((guest, order) => {
         const [value, shown] = this.differsBy === 'name' ? [guest, 'a logo'] : ['Guest', guest];
-        const photo = withContent(createCell(VARIABLES[1]), photoOf(shown));
+        const photo = withContent(createCell(VARIABLES[1]), photoOf(shown), SIZE);
         guestOn(photo);
         return [crypto.randomUUID(), { order, data: [{ ...createCell(VARIABLES[0]), value }, photo] }];
       }),
@@ -148,7 +149,7 @@ class Workshop {
     const [name, photo] = this.table.rows.value[row].cells;
     const guest = this.invent();
     if (this.differsBy === 'name') this.table.setText(name, row, guest);
-    else this.table.setFile(photo, row, { content: photoOf(guest), size: { width: 1, height: 1 } });
+    else this.table.setFile(photo, row, { content: photoOf(guest), size: SIZE });
     this.note();
   }
   /** Somebody new has the name of another row until it is written. */
