@@ -74,13 +74,16 @@ const leanOf = ({ points }: Outline, { minX, minY }: Box): number => {
   return Math.abs(sum) / 24;
 };
 
+const haveSameSides = (one: Box, other: Box): boolean =>
+  (['minX', 'minY', 'maxX', 'maxY'] as const).every(side => Math.abs(one[side] - other[side]) < SAME);
+
 const isSame = (one: Entry<unknown>, other: Entry<unknown>): boolean => {
   const [width, height] = [one.maxX - one.minX, one.maxY - one.minY];
   const most = SAME * (width + height);
   return (
     Math.abs(one.size - other.size) < most &&
     Math.abs(one.lean - other.lean) < most * width * height &&
-    (['minX', 'minY', 'maxX', 'maxY'] as const).every(side => Math.abs(one[side] - other[side]) < SAME)
+    haveSameSides(one, other)
   );
 };
 
@@ -109,7 +112,8 @@ const entryOf = <T extends Outline>(outline: T, index = 0): Entry<T> => {
   return { ...box, outline, size: polygonArea(outline.points), lean: leanOf(outline, box) };
 };
 
-export const areSame = (one: Outline, other: Outline): boolean => isSame(entryOf(one), entryOf(other));
+export const areSame = (one: Outline, other: Outline): boolean =>
+  haveSameSides(boxOf(one), boxOf(other)) && isSame(entryOf(one), entryOf(other));
 
 /** Tells which outlines go around a place or around another outline. One that was drawn twice counts once. */
 export class OutlineIndex<T extends Outline> {

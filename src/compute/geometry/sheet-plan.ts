@@ -78,6 +78,9 @@ const findDrawings = (meetings: readonly Meeting[][]): number[][] => {
 
 /** How the lines of a job lie on the sheet, and what cutting makes of it. Lines are known by their places in the list. */
 export class SheetPlan {
+  /** Of each line, the outlines in which all of it lies. */
+  private readonly outer: Contour[][] = [];
+
   private constructor(
     readonly lines: readonly Contour[],
     private readonly meetings: readonly Meeting[][],
@@ -129,7 +132,10 @@ export class SheetPlan {
 
   /** What crosses an outline isn't within it, even if most of it is. */
   private isWithin(inner: number, outer: Contour): boolean {
-    return [...this.around(inner)].some(([outline, share]) => share === 1 && areSame(outline, outer));
+    this.outer[inner] ??= [...this.around(inner)].flatMap(([outline, share]) =>
+      share === 1 && !areSame(outline, this.lines[inner]) ? outline : [],
+    );
+    return this.outer[inner].some(outline => areSame(outline, outer));
   }
 
   /** Outlines that touch this one, if only at a corner, or cross it. */
