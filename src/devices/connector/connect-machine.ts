@@ -12,6 +12,8 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { useUserStore } from '@/project/stores/user-store';
 import type { ConnectionWay, DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
 import type { ConnectorState } from './connector-state';
+import { toFoundMachine } from '../connect/found-machine';
+import { discover } from '../discovery';
 import { calcInstanceId, FakeSnCode } from './instance-id';
 import { loadExt } from './load-extension';
 
@@ -36,6 +38,24 @@ export async function getWifiLevel({ apis }: MachineHandle): Promise<number> {
     logger.warn('=> Wi-Fi level', error);
     return 0;
   }
+}
+
+/**
+ * A cable in another socket has another port. To ask there starts most boards anew, so only the user may want it, and only
+ * when none of the machine's own ports is there.
+ */
+async function findAtOtherPorts(ways: readonly ConnectionWay[], extId: string): Promise<ConnectionWay[]> {
+  const known = ways.filter(({ type }) => type === CONNECT_TYPE.SERIAL).map(({ id }) => id);
+  if (!known.length) return [];
+  const ports = (await deviceService.serial.list(false)) as { path: string }[];
+  if (ports.some(({ path }) => known.includes(path))) return [];
+  const found: ConnectionWay[] = [];
+  const receive = (report: Values) => {
+    const { connectIdentity: id, extId: model, type } = toFoundMachine(report);
+    if (model === extId) found.push({ id, type });
+  };
+  await discover({ type: 'usb', receive });
+  return found;
 }
 
 const serialNumberIn = (instanceId = '') => instanceId.split(':')[1];
@@ -144,13 +164,21 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
     options: Omit<ConnectOptions, 'connectIdentity' | 'type'>,
   ): Promise<DeviceExtension> {
     if (!Array.isArray(list) || !list.length) throw new Error('无有效连接方式');
-    for (const { id, type } of list) {
-      try {
-        return await connectExt({ ...options, connectIdentity: id, type } as ConnectOptions);
-      } catch (error) {
-        logger.warn('=> connect by list', id, error);
-      }
-    }
+    const connectFirst = async (ways: readonly ConnectionWay[], from: ConnectOrigin) => {
+      for (const { id, type } of ways)
+        try {
+          return await connectExt({ ...options, connectIdentity: id, type, from } as ConnectOptions);
+        } catch (error) {
+          logger.warn('=> connect by list', id, error);
+        }
+      return undefined;
+    };
+    let ext = await connectFirst(list, options.from);
+    // Nobody has chosen these: a machine that was left at work there stays undisturbed.
+    const isKnown = ![undefined, '', FakeSnCode].includes(serialNumberIn(options.instanceId));
+    if (!ext && options.from === 'list' && isKnown)
+      ext = await connectFirst(await findAtOtherPorts(list, options.extId), 'disConnect');
+    if (ext) return ext;
     throw new Error('所有连接方式都失败');
   }
 

@@ -50,6 +50,7 @@ const { machines, open, deviceService } = vi.hoisted(() => {
     closeConnect: async (path: string) => void open.delete(path),
     checkExtShouldUpdate: async () => ({}),
     net: { stopDiscovery: async () => {} },
+    serial: { list: async () => [...machines].flatMap(([path, { isPlugged }]) => (isPlugged ? { path } : [])) },
   };
   return { machines, open, deviceService };
 });
@@ -424,6 +425,31 @@ it('asks a machine like the one that was lost at work now and then whether it is
   } finally {
     vi.useRealTimers();
   }
+});
+
+it('finds its machine at another port, when its user asks for it and its own one is gone', async () => {
+  const { instanceId } = await connect('usb1');
+  open.clear();
+  const [extId, from] = ['Marlo', 'list' as const];
+  const ways = [{ id: 'usb1', type: CONNECT_TYPE.SERIAL }];
+  const search = vi.mocked(discover).mockReset();
+  search.mockImplementation(async ({ receive }) => {
+    for (const id of ['usb2', 'usb3', 'usb5']) receive?.({ id, extId: machines.get(id)!.extId, type: 'serial' });
+    return [];
+  });
+  const press = (by: 'list' | 'disConnect' = from) =>
+    useConnectorStore().connectExtByList(ways, { extId, instanceId, from: by });
+
+  const machine = machines.get('usb1')!;
+  machine.isMute = true;
+  await expect(press()).rejects.toThrow();
+  machines.set('usb5', { ...machine, isMute: false });
+  machine.isPlugged = false;
+  await expect(press('disConnect')).rejects.toThrow();
+  expect(search).not.toHaveBeenCalled();
+
+  expect((await press()).deviceInfo).toMatchObject({ snCode: 'A', connectIdentity: 'usb5' });
+  expect([...open]).toEqual(['usb5']);
 });
 
 it('leaves alone what is selected when the same machine comes back', async () => {
