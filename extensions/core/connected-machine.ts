@@ -100,8 +100,11 @@ export class ConnectedMachine extends BaseExtension {
   protected async askStatus(): Promise<MachineStatus> {
     this.newerStatus = undefined;
     // While a page begins, an answer may come too late; without it a running job would seem to have gone.
-    const answer = await this.machine!.ask('status').catch(() => this.machine!.ask('status'));
-    return this.newerStatus ?? (JSON.parse(answer) as MachineStatus);
+    const answer = this.machine!.ask('status').catch(() => this.machine!.ask('status'));
+    const told = await answer.catch((error: unknown) => {
+      if (!this.newerStatus) throw error;
+    });
+    return this.newerStatus ?? (JSON.parse(told!) as MachineStatus);
   }
 
   // ---- the work area

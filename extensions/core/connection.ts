@@ -41,6 +41,7 @@ export const commandEntries: DeviceApiEntry[] = [
 
 /** What the host needs to steer the machine without us. */
 export const orders: Omit<MachineOrders, 'machine'> = {
+  start: COMMAND.start,
   frame: COMMAND.frame,
   pause: COMMAND.pause,
   resume: COMMAND.resume,

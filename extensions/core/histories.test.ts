@@ -29,7 +29,7 @@ function judge(): void {
   for (const bench of story.benches) {
     const computer = bench.isDisobedientTo;
     if (!computer?.canReach(bench)) bench.wrongSince = undefined;
-    else if (world.time.now - (bench.wrongSince ??= world.time.now) > OBEYED)
+    else if (world.time.now - Math.max((bench.wrongSince ??= world.time.now), computer.wokeAt) > OBEYED)
       story.blame(`${bench.name} is still at ${bench.state.status}, though ${computer.name} wanted it to stop`);
   }
   if (story.violation) throw story.violation;
@@ -57,12 +57,14 @@ function look(computer: Computer): void {
       const expected = !bench.isPrinter ? status : status === START_PROCESS ? PRINTING : PAUSED;
       if (shown !== expected) story.blame(`${computer.name}’s list shows ${taskId} as ${shown}, which is at ${status}`);
     }
-    // How a job has ended whose place somebody else's has taken, nobody knows.
-    const isOver = (id: string, listed: unknown) =>
-      id.includes(`_${bench.name}_`) && (id === taskId ? isResting(status) : listed !== DISCONNECT || !taskId);
-    for (const { id, currentStatus } of bench.isPrinter ? [] : processingTasks)
-      if (isOver(id, currentStatus))
-        story.blame(`${computer.name}’s list shows ${id} as ${currentStatus}, which is over`);
+    const isHere = ({ id }: { id: string }) => !bench.isPrinter && id.includes(`_${bench.name}_`);
+    const last = [...story.jobs.values()].findLast(one => one.hasBegun && isHere(one))?.id;
+    for (const { id, currentStatus } of processingTasks.filter(isHere)) {
+      // How one has ended after which somebody else has begun something, nobody knows.
+      const isKnown = currentStatus !== DISCONNECT || (id === last && !taskId);
+      const isOver = id === taskId ? isResting(status) : isKnown;
+      if (isOver) story.blame(`${computer.name}’s list shows ${id} as ${currentStatus}, which is over`);
+    }
     for (const { exts, id } of computer.pages) {
       const { connected, deviceInfo } = exts.get(bench) ?? {};
       // Until it has said something, its state isn't known.

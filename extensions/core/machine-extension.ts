@@ -174,7 +174,7 @@ export class MachineExtension extends JobBuilder {
 
   private async begin(job: string): Promise<void> {
     try {
-      await this.connection.command('start', quote(job));
+      await this.steer('start', job, () => this.connection.command('start', quote(job)));
     } catch (error) {
       // Its answer may have got lost, or another computer was quicker: the machine itself knows whose job it has.
       const report = await this.askStatus();

@@ -41,6 +41,7 @@ export const paths = {
   buildResources: join(root, 'buildResources'),
   unpacked,
   smartFill: join(data, 'smart_fill'),
+  /** The packages of machines: nothing else in the data folder runs as a script. */
   userExtensions: join(data, 'exts'),
   userExtensionsConfig: join(data, 'exts/ext.json'),
   extensionDownloads: join(data, 'exts/temp'),

@@ -7,6 +7,8 @@ import { PROCESSING_EVENT } from './processing';
  */
 export interface MachineOrders {
   /** The commands, as they go out. */
+  /** Begins with the job that it has got, whose id follows between quotes. */
+  start?: string;
   frame?: string;
   pause?: string;
   resume?: string;
@@ -30,7 +32,7 @@ export interface MachineOrders {
 /** Why a machine takes no new firmware now. */
 export const HAS_JOB = 'The machine is at work.';
 
-export type OrderName = 'frame' | 'pause' | 'resume' | 'stop';
+export type OrderName = 'start' | 'frame' | 'pause' | 'resume' | 'stop';
 
 /** What a machine does now. The last one is the record of its job; whatever pages show comes from it. */
 export interface MachineReport {

@@ -10,6 +10,7 @@ import { MachinesAtWork } from './machines-at-work';
 import { NetworkDeviceManager, type NetworkWay } from './network/network-device-manager';
 import { type PortApis, SerialDeviceManager } from './serial/serial-device-manager';
 import { Speakers } from './speakers';
+import { hasJob } from './steered-machine';
 import { type MachineAtWork, Steering } from './steering';
 import { startUsbDetection } from './usb-detection';
 import { migrateUsedDevices, readUsedDevices } from './used-devices';
@@ -58,11 +59,12 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     },
     note(id, machine) {
       const way = netManager.ways.get(id);
-      // A board at a cable starts anew when its port is opened, which would end the job.
-      if (way) atWork.note(id, machine && { ...machine, way });
+      // A board at a cable starts anew when its port is opened, which would end a job, and has to end framing.
+      const isSought = machine && (way || !hasJob(machine.last));
+      atWork.note(id, isSought ? { ...machine, way } : undefined);
     },
   });
-  const atWork = new MachinesAtWork<MachineAtWork & { way: NetworkWay }>();
+  const atWork = new MachinesAtWork<MachineAtWork & { way?: NetworkWay }>();
   const speakers = new Speakers();
   const views = new MachineViews(viewManager, {
     hear: (id, message) => steering.hear(id, message),
@@ -94,7 +96,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     stopWaiting();
     stopUsbDetection = startUsbDetection(viewManager);
     for (const [id, { way, ...machine }] of atWork.all) {
-      netManager.ways.set(id, way);
+      if (way) netManager.ways.set(id, way);
       steering.recall(id, machine);
     }
   });

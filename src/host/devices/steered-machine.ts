@@ -36,6 +36,7 @@ interface Brake {
 export const isBrake = (name: OrderName): name is Brake['name'] => name === 'pause' || name === 'stop';
 const isDue = ({ obeyedAt }: Brake) => obeyedAt === undefined;
 const isAt = (states: string[], run?: Pick<Run, 'status'>) => run !== undefined && states.includes(run.status);
+export const isFraming = (report?: MachineReport): boolean => isAt(FRAMING, report);
 /** Also one that is held, or waits in a queue. */
 export const hasJob = (report?: MachineReport): boolean =>
   isAt(JOB, report) || Boolean(report?.prints?.some(({ ended }) => !ended));
@@ -51,7 +52,7 @@ export class SteeredMachine {
   /** Ticks since it was heard, or told something. */
   readonly quiet: number = 0;
   readonly brakes: readonly Brake[] = [];
-  /** It was told to go on or, for a page, to frame, and hasn't said that this is over. */
+  /** It was told to begin, to go on or, for a page, to frame, and hasn't said that this is over. */
   readonly lit?: { name: OrderName; at: number; page?: object; isAgreed?: boolean };
 
   private with(changes: Partial<SteeredMachine>): SteeredMachine {
@@ -72,9 +73,12 @@ export class SteeredMachine {
     const { report, lit } = this;
     const { taskId = '', prints } = report ?? {};
     const at = performance.now();
-    // It works for somebody else by now, whose hand may be in it. A printer's Stop can't hit that, since it names its job.
-    const isOthers = job && isAt(JOB, report) && ![job, ''].includes(taskId) && !(name === 'stop' && prints);
-    const brakes = name === 'frame' ? [] : this.brakes.filter(brake => brake.job !== job);
+    // It works for somebody else by now, whose hand may be in it. What names its job can't hit that.
+    const isNamed = name === 'start' || (name === 'stop' && prints);
+    const isOthers = job && isAt(JOB, report) && ![job, ''].includes(taskId) && !isNamed;
+    // A laser that begins with something has nothing else to end.
+    const isNew = name === 'frame' || (name === 'start' && !prints);
+    const brakes = isNew ? [] : this.brakes.filter(brake => brake.job !== job);
     const isStopping = this.brakes.some(brake => brake.job === job && brake.name === 'stop' && isDue(brake));
     if (isStopping && name === 'resume' && this.quiet * TICK < PATIENCE) return this;
     if (!isBrake(name)) return isOthers ? this : this.with({ quiet: 0, brakes, lit: { name, at, page } });
@@ -97,9 +101,11 @@ export class SteeredMachine {
     const isStopped = brakes.some(brake => brake.name === 'stop' && brake.job === before?.taskId && !isDue(brake));
     const report = heldByAlarm(told, isAt(JOB, before) && !isStopped ? before?.taskId : undefined);
     const heard = this.with({ ways: [way, ...ways.filter(one => one !== way)], report, heardAt: now, quiet: 0 });
-    const mayBegin = heardAt !== undefined && !isAt(FRAMING, before) && lit && now - lit.at < PATIENCE;
+    // What it did for somebody else ends before it begins with ours.
+    const isOver = isFraming(before) && lit?.isAgreed;
+    const mayBegin = heardAt !== undefined && !isOver && lit && now - lit.at < PATIENCE;
     const left = brakes.flatMap(brake => heard.follow(brake, heardAt === undefined));
-    return heard.with({ brakes: left, lit: isAt(FRAMING, report) || mayBegin ? lit : undefined });
+    return heard.with({ brakes: left, lit: isFraming(report) || mayBegin ? lit : undefined });
   }
 
   /** What its report leaves of a brake. */
@@ -130,22 +136,27 @@ export class SteeredMachine {
   outcome(name: OrderName, job: string, isLate: boolean): boolean | undefined {
     if (isBrake(name)) return !this.brakes.some(brake => brake.job === job && isDue(brake)) || undefined;
     // Its answer may have been lost.
-    if (this.lit?.isAgreed || (isLate && isAt(GOES_ON, this.runOf(job)))) return true;
+    const isHeard = name === 'start' ? this.knows(job) : isLate && isAt(GOES_ON, this.runOf(job));
+    if (this.lit?.isAgreed || isHeard) return true;
     return this.lit && this.ways.length > 0 ? undefined : false;
   }
 
   get rests(): boolean {
-    return !this.hasJob && !isAt(FRAMING, this.report) && !this.lit && !this.brakes.some(isDue);
+    return !this.hasJob && !isFraming(this.report) && !this.lit && !this.brakes.some(isDue);
   }
   /** What it does now has to be heard. */
   get isOpen(): boolean {
-    return this.heardAt === undefined || this.brakes.length > 0 || (this.lit && !isAt(FRAMING, this.report)) === true;
+    return this.heardAt === undefined || this.brakes.length > 0 || (this.lit && !isFraming(this.report)) === true;
   }
   get hasFallenSilent(): boolean {
     return !this.rests && this.quiet % SILENT === SILENT - 1;
   }
   get hasJob(): boolean {
     return hasJob(this.report);
+  }
+  /** With a job, or framing for a page. */
+  get isAtWork(): boolean {
+    return this.hasJob || (isFraming(this.report) && this.lit?.page !== undefined);
   }
   /** The page for which it frames. */
   get framer(): object | undefined {
@@ -154,13 +165,18 @@ export class SteeredMachine {
 
   /** The job that an order is for. */
   jobOf(name: OrderName, job?: string): string {
-    const isFraming = isAt(FRAMING, this.report) || this.framer;
-    return name === 'frame' || (name === 'stop' && isFraming) ? FRAME : job || this.report?.taskId || FRAME;
+    const frames = isFraming(this.report) || this.framer;
+    return name === 'frame' || (name === 'stop' && frames) ? FRAME : job || this.report?.taskId || FRAME;
+  }
+  /** Also when it has ended already. */
+  private knows(job: string): boolean {
+    const { taskId, prints = [] } = this.report ?? {};
+    return taskId === job || prints.some(print => print.taskId === job);
   }
   /** What becomes of a job that it has, also of one that waits. */
   runOf(job: string): Run | undefined {
     const { report } = this;
-    const isIt = isAt(FRAMING, report) ? job === FRAME : isAt(JOB, report) && report?.taskId === job;
+    const isIt = isFraming(report) ? job === FRAME : isAt(JOB, report) && report?.taskId === job;
     return report?.prints?.find(({ taskId, ended }) => taskId === job && !ended) ?? (isIt ? report : undefined);
   }
 }

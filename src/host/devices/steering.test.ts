@@ -4,7 +4,7 @@ import { COMMAND, OK } from '@/protocol/machine-commands';
 import type { JobReport, MachineOrders } from '@/protocol/machine-orders';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { HeardViews } from './testing/heard-views';
-import { Steering } from './steering';
+import { type MachineAtWork, Steering } from './steering';
 
 const { withdraw, ...common } = COMMAND;
 const orders: Omit<MachineOrders, 'machine'> = { ...common, confirmed: OK, report: COMMAND.status };
@@ -92,10 +92,20 @@ class Line {
 
 let lines: Line[];
 let told: JobReport[];
+let noted: [string, MachineAtWork?][];
 let steering: Steering;
 let reopen: (id: string) => Promise<boolean>;
 const page = new HeardViews();
 const order = (name: 'pause' | 'resume' | 'stop', taskId = 'job') => steering.order(page.context, { taskId }, name);
+
+const createSteering = () =>
+  new Steering({
+    ask: (id, cmd, _, timeout, args) => lines.find(line => line.id === id)!.ask(cmd, timeout, args),
+    tell: report => void told.push(report),
+    reopen: id => reopen(id),
+    fallSilent: id => steering.lost(id),
+    note: (...what) => void noted.push(what),
+  });
 
 /** No order lives longer. */
 const PATIENCE = 3000;
@@ -104,18 +114,12 @@ const pass = (time = PATIENCE) => vi.advanceTimersByTimeAsync(time);
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'error').mockReturnValue();
-  told = [];
+  [told, noted] = [[], []];
   reopen = async id => {
     if (lines.find(line => line.id === id)!.isCut) throw new Error('Nobody is there.');
     return true;
   };
-  steering = new Steering({
-    ask: (id, cmd, _, timeout, args) => lines.find(line => line.id === id)!.ask(cmd, timeout, args),
-    tell: report => void told.push(report),
-    reopen: id => reopen(id),
-    fallSilent: id => steering.lost(id),
-    note: () => {},
-  });
+  steering = createSteering();
   lines = ['usb', '127.0.0.2'].map(id => new Line(id));
   for (const line of lines) line.connect();
 });
@@ -829,6 +833,43 @@ it('takes an alarm in the middle of a job for no end of that', async () => {
   await pass(1000);
   expect(told.at(-1)).toMatchObject({ id: 'next', currentStatus: 'CANCEL_PROCESS' });
   expect(steering.hear(line.id, `${COMMAND.status} ${JSON.stringify(line.machine.work.status)}`)).toContain('error');
+});
+
+it('finds a job again whose connection and page vanish as it begins', async () => {
+  const [, line] = lines as [Line, Line];
+  await line.store('job.gcode');
+  line.losesAnswer = () => true;
+  const started = steering.order(page.context, { connectIdentity: line.id, taskId: 'job' }, 'start');
+  line.isCut = true;
+  steering.lost(line.id);
+  await expect(started).rejects.toThrow();
+  expect([line.state, told]).toEqual(['START_PROCESS', []]);
+  line.isCut = false;
+  line.losesAnswer = () => false;
+  await pass();
+  expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
+});
+
+it('ends framing after a crash of the application', async () => {
+  const [, line] = lines as [Line, Line];
+  await line.frame(page);
+  const [way, machine] = noted.at(-1)!;
+  expect([way, machine]).toMatchObject([line.id, { last: { status: 'FRAME_WORKING' } }]);
+  steering = createSteering();
+  steering.recall(way, machine!);
+  await pass();
+  expect(line.state).toBe('IDLE');
+  expect(noted.at(-1)).toEqual([line.id, undefined]);
+});
+
+it('ends framing with its page, though the machine framed for somebody else before', async () => {
+  const [line] = lines as [Line];
+  await line.store('frame.gcode');
+  line.machine.answer(COMMAND.frame);
+  await line.frame(page);
+  page.leave();
+  await pass();
+  expect(line.state).toBe('IDLE');
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {

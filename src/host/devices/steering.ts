@@ -11,7 +11,7 @@ import {
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import type { MachineMessage } from './framing';
-import { hasJob, isBrake, PATIENCE, SteeredMachine, TICK } from './steered-machine';
+import { hasJob, isBrake, isFraming, PATIENCE, SteeredMachine, TICK } from './steered-machine';
 
 const { CANCEL_PROCESS, DISCONNECT, IDLE } = PROCESSING_EVENT;
 
@@ -85,6 +85,8 @@ export class Steering {
     this.entrust(way, orders);
     const machine = this.at(way)!;
     machine.state = machine.state.heard(way, last);
+    // The page for which it did has gone.
+    if (isFraming(last)) machine.state = machine.state.pressed('stop', machine.state.jobOf('stop'));
     this.lost(way);
   }
 
@@ -180,7 +182,9 @@ export class Steering {
       this.pages.add(page);
       page.onGone(() => this.endFraming(undefined, page));
     }
-    await Promise.any(told.map(machine => this.press(machine, name, taskId, page))).catch(({ errors }) => {
+    await Promise.any(
+      told.map(machine => this.press(machine, name, taskId, name === 'frame' ? page : undefined)),
+    ).catch(({ errors }) => {
       throw errors[0];
     });
     return true;
@@ -233,7 +237,8 @@ export class Steering {
   private async say(machine: Machine, way: string, name: OrderName | 'report', job: string): Promise<void> {
     const { orders } = machine;
     const withdraw = name === 'stop' && job ? orders.withdraw : undefined;
-    const asking = this.ports.ask(way, withdraw ?? orders[name]!, orders, PATIENCE, withdraw && quote(job));
+    const args = withdraw || name === 'start' ? quote(job) : undefined;
+    const asking = this.ports.ask(way, withdraw ?? orders[name]!, orders, PATIENCE, args);
     const answer = await asking.catch(() => undefined);
     if (answer !== undefined && name !== 'report')
       this.change(machine, machine.state.answered(name, job, answer === orders.confirmed));
@@ -265,8 +270,8 @@ export class Steering {
     const last = state.report!;
     const isBack = former.heardAt === undefined;
     const before = isBack ? undefined : former.report;
-    if (before?.taskId !== last.taskId || former.hasJob !== state.hasJob)
-      for (const way of state.ways) this.ports.note(way, state.hasJob ? { orders, last } : undefined);
+    if (before?.taskId !== last.taskId || former.isAtWork !== state.isAtWork)
+      for (const way of state.ways) this.ports.note(way, state.isAtWork ? { orders, last } : undefined);
     if (former.report) this.endForgotten(former.report, last, isBack);
     if ((last.taskId || last.prints?.length) && (!before || newsIn(before) !== newsIn(last))) this.tell(last);
   }

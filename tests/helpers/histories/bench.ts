@@ -220,10 +220,10 @@ export class Bench implements Site {
   endFraming(by: Computer): void {
     if (this.framing) Object.assign(this.framing, { isOver: true, by });
   }
-  /** Its application has ended. */
-  forget(computer: Computer, isCrash: boolean): void {
-    const isAway = isCrash || !computer.canReach(this) || !computer.isConnected(this);
-    if (this.framing?.by === computer && isAway) this.isForgotten = true;
+  /** Its application has ended, and may not even have heard that it frames. */
+  forget(computer: Computer): void {
+    const isNoted = computer.atWork.has(this.address) || (this.cable && computer.atWork.has(this.cable.path));
+    if (this.framing?.by === computer && !isNoted) this.isForgotten = true;
   }
 
   // ---- obedience

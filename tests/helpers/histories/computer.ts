@@ -87,7 +87,7 @@ export class Computer {
   async end(isCrash: boolean): Promise<void> {
     const { time, network } = world;
     tell(`${this.name} ${isCrash ? 'crashes' : 'quits'}`);
-    for (const bench of story.benches) bench.forget(this, isCrash);
+    for (const bench of story.benches) bench.forget(this);
     if (isCrash) for (const page of this.pages) page.noteGone();
     else {
       for (const page of [...this.pages]) await page.leave();
@@ -128,7 +128,7 @@ export class Computer {
   }
 
   /** As the list of jobs does: straight to the machine, unless only pages know it by now. */
-  async order({ id, isTjTask, projectId }: TaskRecord, name: Exclude<OrderName, 'frame'>): Promise<void> {
+  async order({ id, isTjTask, projectId }: TaskRecord, name: Exclude<OrderName, 'frame' | 'start'>): Promise<void> {
     if (await this.ask(this.tabBar, {} as never, DeviceChannel.ORDER_MACHINE, [{ taskId: id }, name])) return;
     for (const page of this.pages)
       for (const [bench, ext] of page.exts as Map<Bench, any>) {
