@@ -1,4 +1,4 @@
-import { partition } from 'lodash-es';
+import { groupBy, partition, sortBy, uniq } from 'lodash-es';
 import { UnionFind } from '@/geometry/overlapping-intervals';
 import { SHEET } from './fields';
 import type { Contour } from './flatten-path';
@@ -22,22 +22,13 @@ const joinFields = (seams: readonly Seam[]): number[][] => {
   const owners = new Map<number, number>();
   seams.forEach(({ left, right }, at) => {
     for (const field of [left, right]) {
-      const owner = owners.get(field);
-      if (owner === undefined) owners.set(field, at);
-      else sets.union(at, owner);
+      sets.union(at, owners.get(field) ?? at);
+      owners.set(field, at);
     }
   });
-  const joined = new Map<number, number[]>();
-  for (const [field, owner] of owners) {
-    const fields = joined.get(sets.find(owner));
-    if (fields) fields.push(field);
-    else joined.set(sets.find(owner), [field]);
-  }
-  return [...joined.values()];
+  const joined = groupBy([...owners], ([, owner]) => sets.find(owner));
+  return Object.values(joined).map(list => list.map(([field]) => field));
 };
-
-/** An edge in common is cut by whoever comes first: nothing hangs on it for certain. */
-const findOwnSeams = (seams: readonly Seam[]): Seam[] => seams.filter(({ count }) => count === 1);
 
 /** Fields that hang on something, since one of them does. */
 interface HeldGroup {
@@ -97,7 +88,7 @@ class Hold {
 
   /** Cuts that divide a field from others. */
   beside(field: number): number[] {
-    return [...new Set((this.along.get(field) ?? []).map(({ cut }) => cut))];
+    return uniq(this.along.get(field)?.map(({ cut }) => cut));
   }
 }
 
@@ -121,48 +112,44 @@ const findRemains = ({ lines }: SheetPlan, cuts: readonly PlannedCut[]): Enclosu
 
 /**
  * What has to be cut before what, so that nothing is cut in a piece that is loose already. Seen from its end, a job begins
- * with a whole sheet, and each line hangs on those that come after it.
+ * with a whole sheet: cuts are taken back one after the other, and each hangs on those that come after it.
  */
 export const findEnclosures = (plan: SheetPlan, cuts: readonly PlannedCut[]): Enclosure[] => {
   const seams = findSeams(plan, cuts);
-  const groups = seams.map(joinFields);
-  const [firm, loose] = [new Hold(seams.map(list => joinFields(findOwnSeams(list)))), new Hold(groups)];
-  const bySize = cuts
-    .map((_, cut) => cut)
-    .sort((one, other) => lengthOf(cuts[other].points) - lengthOf(cuts[one].points));
-  const isDone = groups.map(({ length }) => !length);
+  // An edge in common is cut by whoever comes first, so it counts only where nothing else holds.
+  const firm = new Hold(seams.map(list => joinFields(list.filter(({ count }) => count === 1))));
+  const loose = new Hold(seams.map(joinFields));
+  const byLength = sortBy([...cuts.keys()], cut => -lengthOf(cuts[cut].points));
+  const isBack = cuts.map(() => false);
   const findWhole = (hold: Hold, held: readonly HeldGroup[]) =>
-    [...new Set(held.map(({ cut }) => cut))].filter(cut => !isDone[cut] && hold.isWhole(cut));
-  const findLargest = (hold: Hold) => bySize.find(cut => !isDone[cut] && hold.hasBegun(cut)) ?? [];
+    uniq(held.map(({ cut }) => cut)).filter(cut => !isBack[cut] && hold.isWhole(cut));
+  const findNext = (hold: Hold, held: readonly HeldGroup[]) => {
+    const whole = findWhole(hold, held);
+    if (whole.length) return whole;
+    // Lines that cross each other wait for each other.
+    const longest = byLength.find(cut => !isBack[cut] && hold.hasBegun(cut));
+    return longest === undefined ? [] : [longest];
+  };
   /** Of each field that hangs on something, the cuts that free it. */
   const outlines: number[][] = [];
   outlines[SHEET] = [];
   const enclosures = findRemains(plan, cuts);
   for (let fields = [SHEET]; ;) {
-    for (const field of fields) {
-      firm.add(field);
-      loose.add(field);
-    }
+    for (const hold of [firm, loose]) fields.forEach(field => hold.add(field));
     const held = firm.take();
     // What hangs on a line that crosses others may hang on these as well.
-    const late = held.filter(({ cut, fields }) => isDone[cut] && fields.some(field => !outlines[field]));
-    let next = findWhole(firm, held);
-    // Lines that cross each other wait for each other.
-    if (!next.length && !late.length) next = [findLargest(firm)].flat();
-    const found = [...late.flatMap(({ fields }) => fields), ...next.flatMap(cut => firm.fieldsOf(cut))];
-    if (!found.length) {
-      next = findWhole(loose, loose.take());
-      if (!next.length) next = [findLargest(loose)].flat();
-      if (!next.length) return enclosures;
-      found.push(...next.flatMap(cut => groups[cut].flat()));
-    }
-    for (const cut of next) isDone[cut] = true;
-    fields = [...new Set(found)].filter(field => !outlines[field]);
+    const late = held.filter(({ cut, fields }) => isBack[cut] && fields.some(field => !outlines[field]));
+    let [hold, next] = [firm, late.length ? findWhole(firm, held) : findNext(firm, held)];
+    if (!next.length && !late.length) [hold, next] = [loose, findNext(loose, loose.take())];
+    if (!next.length && !late.length) return enclosures;
+    for (const cut of next) isBack[cut] = true;
+    const found = [...late.flatMap(group => group.fields), ...next.flatMap(cut => hold.fieldsOf(cut))];
+    fields = uniq(found).filter(field => !outlines[field]);
     for (const field of fields) {
-      const [around, insides] = partition(loose.beside(field), cut => isDone[cut]);
-      const own = firm.beside(field).filter(cut => isDone[cut]);
+      const [around, insides] = partition(loose.beside(field), cut => isBack[cut]);
+      const own = firm.beside(field).filter(cut => isBack[cut]);
       const further = late.flatMap(group => (group.fields.includes(field) ? outlines[group.by] : []));
-      outlines[field] = [...new Set([...(own.length ? own : around), ...further])];
+      outlines[field] = uniq([...(own.length ? own : around), ...further]);
       if (insides.length) enclosures.push({ outline: outlines[field], insides });
     }
   }
