@@ -1,10 +1,14 @@
 // Checks each side of the application with only the types that it may use, that its rooms keep their order, and that
-// nothing is left which nobody calls, nor makes the host wait for a disk: `npm run check [core|host|pages|tests|order|unused|waiting]`.
+// nothing is left which nobody calls, makes the host wait for a disk or works on one system alone:
+// `npm run check [core|host|pages|tests|order|unused|waiting|systems]`.
 import { spawn } from 'node:child_process';
+import { findOneSystem } from './find-one-system.mjs';
 import { findWaiting } from './find-waiting.mjs';
 
-const sides =
-  process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests', 'order', 'unused', 'waiting'];
+/** Done here, in no time. */
+const searches = { waiting: findWaiting, systems: findOneSystem };
+const all = ['core', 'host', 'pages', 'tests', 'order', 'unused', ...Object.keys(searches)];
+const sides = process.argv.length > 2 ? process.argv.slice(2) : all;
 
 const commandOf = side => {
   if (side === 'order') return ['depcruise', 'src', 'extensions', 'simulator', '--config', '.dependency-cruiser.mjs'];
@@ -22,5 +26,5 @@ const check = side =>
     child.on('exit', code => resolve(code === 0));
   });
 
-const results = await Promise.all(sides.map(side => (side === 'waiting' ? findWaiting() : check(side))));
+const results = await Promise.all(sides.map(side => searches[side]?.() ?? check(side)));
 process.exit(results.every(Boolean) ? 0 : 1);

@@ -14,6 +14,7 @@ const PAGE_BYTES = 4096;
 
 /** Kilobytes in memory, where the system tells it cheaply. */
 const readMemory = async (pid: number): Promise<number | undefined> => {
+  if (process.platform !== 'linux') return undefined;
   const text = await readFile(`/proc/${pid}/statm`, 'utf8').catch(() => '');
   const pages = Number(text.split(' ')[1]);
   return pages ? (pages * PAGE_BYTES) / 1024 : undefined;

@@ -22,7 +22,8 @@ const isRunning = (pid: number) => {
 /** Whether a browser with this profile runs on this computer. */
 const isOurs = async (pid: number, profile: string): Promise<boolean> => {
   if (!isRunning(pid)) return false;
-  // After a restart of the computer the number may be another program's.
+  // After a restart of the computer the number may be another program's. Only Linux tells it here.
+  if (process.platform !== 'linux') return true;
   const command = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => profile);
   return command.includes(profile);
 };
