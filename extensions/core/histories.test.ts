@@ -21,6 +21,8 @@ const { START_PROCESS, FINISH_PROCESS, PRINTING, PAUSED, BEFORE_START, CANCEL_PR
 /** A machine that can be reached obeys within this time, also when its connection has to be found again first. */
 const OBEYED = 9000;
 const CALM = 100_000;
+/** By then a change has reached all screens. */
+const HEARD = 500;
 
 const isResting = (status: string) => status === PROCESSING_EVENT.IDLE || status === PROCESSING_EVENT.SLEEP;
 
@@ -107,6 +109,8 @@ async function play(steps: readonly Step[], seed: number): Promise<void> {
     }
     story.tell('— calm');
     await pass(CALM);
+    // A printer may have begun with the next one at this moment.
+    while (benches.some(({ changedAt }) => time.now - changedAt < HEARD)) await pass(HEARD);
     const running = computers.filter(({ isRunning }) => isRunning);
     for (const computer of running) look(computer);
     judge();

@@ -155,7 +155,7 @@ export class Bench {
     return `${this.site.name} from ${this.computer.name}`;
   }
   get id(): string {
-    return new URL(this.maker.project.url()).hostname.split('.')[0].slice(2);
+    return this.maker.id;
   }
   get waiting(): string[] {
     return this.site.waiting.filter(job => this.jobs.has(job));
@@ -212,34 +212,16 @@ export class Bench {
     await this.workWith(this.site);
   }
 
-  /** A new project looks for the machine that was used last, and may find it meanwhile. */
   async workWith(site: Site): Promise<void> {
     const { app } = this.computer;
-    const connect = async (options: object) => {
-      const connector = (globalThis as any).pinia._s.get('connector');
-      await connector.updateCurrentInstanceId(await connector.connectExt({ ...options, from: 'connect' }));
-    };
-    const { address: connectIdentity, type, model: extId } = site;
-    const isThere = async () => {
-      if (await this.isConnected(site)) return true;
-      const isAsked = await this.maker.pressIfThere('Switch');
-      if (!isAsked) await this.maker.project.evaluate(connect, { connectIdentity, type, extId }).catch(() => {});
-      return false;
-    };
-    await waitFor(isThere, `${site.name} in a project`, 60_000);
+    const { name, address: connectIdentity, type, model: extId } = site;
+    await this.maker.workWith({ name, connectIdentity, type, extId });
     const isKept = async () =>
       (await findModelInCopy(app, this.id)) === extId && (await hasDrawingInCopy(app, this.id));
     await waitFor(isKept, `${this.name} and the drawing in the project’s copy`);
   }
 
-  /** Its page may just begin. */
-  isConnected = (site = this.site): Promise<boolean> =>
-    this.maker.project
-      .evaluate(name => {
-        const { ext } = (globalThis as any).pinia._s.get('connector');
-        return Boolean(ext?.connected && ext.deviceInfo.name === name);
-      }, site.name)
-      .catch(() => false);
+  isConnected = (): Promise<boolean> => this.maker.hasMachine(this.site.name);
 
   isVisible = (selector: string): Promise<boolean> =>
     this.maker.project.evaluate(wanted => Boolean(document.querySelector(wanted)?.checkVisibility()), selector);
@@ -285,19 +267,8 @@ export class Bench {
     await waitFor(isPressed, `“${control}” on the drawing`);
   }
 
-  /** Without the mouse, which may get lost in a page that goes. */
   async close(): Promise<void> {
-    const bar = await this.computer.tabBar();
-    const close = (tab: string) => {
-      const isThere = document.getElementById(tab);
-      const answers = [...document.querySelectorAll<HTMLElement>('.n-modal button')];
-      // A page that has crashed is asked for as well.
-      const answer = answers.find(one => ["Don't save", 'Close'].includes(one.innerText.trim()));
-      (answer ?? isThere?.querySelector<HTMLElement>('.nav-tab__close'))?.click();
-      return !isThere;
-    };
     await this.computer.showList(false);
-    const { id } = this;
-    await waitFor(async () => (await pause(200), bar.evaluate(close, id)), 'the end of the tab');
+    await this.maker.close();
   }
 }

@@ -225,13 +225,37 @@ export class Maker {
     await waitFor(areClosed, 'the end of all dialogs');
   }
 
+  /** Of the tab, too. */
+  get id(): string {
+    return new URL(this.project.url()).hostname.split('.')[0].slice(2);
+  }
+
   /** Brings the tab to the front. */
   async show(): Promise<void> {
     const bar = await this.app.view('common');
-    const id = new URL(this.project.url()).hostname.split('.')[0].slice(2);
+    const { id } = this;
     await this.click(`[id="${id}"]`, bar);
     const isInFront = () => bar.evaluate(tab => document.getElementById(tab)?.ariaSelected === 'true', id);
     await waitFor(isInFront, 'the tab in front', PATIENCE);
+  }
+
+  /** Without saving, and without the mouse, which may get lost in a page that goes. */
+  async close(): Promise<void> {
+    const bar = await this.app.view('common');
+    const close = (tab: string) => {
+      const isThere = document.getElementById(tab);
+      const answers = [...document.querySelectorAll<HTMLElement>('.n-modal button')];
+      // A page that has crashed is asked for as well.
+      const answer = answers.find(one => ["Don't save", 'Close'].includes(one.innerText.trim()));
+      (answer ?? isThere?.querySelector<HTMLElement>('.nav-tab__close'))?.click();
+      return !isThere;
+    };
+    const { id } = this;
+    const isClosed = async () => {
+      await new Promise(done => setTimeout(done, 200));
+      return bar.evaluate(close, id);
+    };
+    await waitFor(isClosed, 'the end of the tab');
   }
 
   /** The job stands on the screen, and could be started. */
@@ -252,6 +276,31 @@ export class Maker {
     if (way) await this.press(way);
     await this.press(machine);
     await this.endGuides();
+  }
+
+  /** Without the dialogs. A new project looks for the machine that was used last, and may find it meanwhile. */
+  async workWith({ name, ...way }: { name: string; connectIdentity: string; type: string; extId: string }) {
+    const connect = async (options: object) => {
+      const connector = (globalThis as any).pinia._s.get('connector');
+      await connector.updateCurrentInstanceId(await connector.connectExt({ ...options, from: 'connect' }));
+    };
+    const isThere = async () => {
+      if (await this.hasMachine(name)) return true;
+      const isAsked = await this.pressIfThere('Switch');
+      if (!isAsked) await this.project.evaluate(connect, way).catch(() => {});
+      return false;
+    };
+    await waitFor(isThere, `${name} in a project`, PATIENCE);
+  }
+
+  /** Its page may just begin. */
+  hasMachine(name: string): Promise<boolean> {
+    return this.project
+      .evaluate(wanted => {
+        const { ext } = (globalThis as any).pinia._s.get('connector');
+        return Boolean(ext?.connected && ext.deviceInfo.name === wanted);
+      }, name)
+      .catch(() => false);
   }
 
   /** The window is introduced with the first machine; then most machines offer a guide of their own. */

@@ -802,6 +802,12 @@ it('takes a machine for lost that was switched off in the middle of its job, whi
   expect(steering.rests(line.id)).toBe(false);
   steering.giveUp(line.id);
   expect(steering.rests(line.id)).toBe(true);
+  // Its answers were only lost: as soon as it speaks again, it can be stopped.
+  line.losesOrder = line.losesAnswer = () => false;
+  steering.hear(line.id, line.machine.answer(COMMAND.version)!);
+  await pass(100);
+  await order('pause');
+  expect(line.state).toBe('PAUSE_PROCESS');
 });
 
 it('takes an alarm in the middle of a job for no end of that', async () => {

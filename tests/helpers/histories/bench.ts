@@ -93,6 +93,7 @@ export class Bench implements Site {
   cable?: Site['cable'];
   readonly machine: TimedMachine;
   private shown = '';
+  changedAt = -Infinity;
   /** For whom it frames. Nobody when `isOver`. */
   private framing?: { pages: Set<Page>; by: Computer; isOver: boolean };
   /** It frames for an application that has ended while it was out of reach. */
@@ -154,6 +155,7 @@ export class Bench implements Site {
     const now = `${status} ${taskId}`;
     if (now === this.shown) return;
     this.shown = now;
+    this.changedAt = world.time.now;
     tell(`${this.name}: ${now}${this.isByHand ? ' (by hand)' : ''}`);
     if (this.isByHand) return;
     if (status === 'START_PROCESS') this.judgeStart(taskId, job);
