@@ -60,10 +60,9 @@ function look(computer: Computer): void {
       if (shown !== expected) story.blame(`${computer.name}’s list shows ${taskId} as ${shown}, which is at ${status}`);
     }
     const isHere = ({ id }: { id: string }) => !bench.isPrinter && id.includes(`_${bench.name}_`);
-    const last = [...story.jobs.values()].findLast(one => one.hasBegun && isHere(one))?.id;
     for (const { id, currentStatus } of processingTasks.filter(isHere)) {
       // How one has ended after which somebody else has begun something, nobody knows.
-      const isKnown = currentStatus !== DISCONNECT || (id === last && !taskId);
+      const isKnown = currentStatus !== DISCONNECT || (id === bench.lastBegun && !taskId);
       const isOver = id === taskId ? isResting(status) : isKnown;
       if (isOver) story.blame(`${computer.name}’s list shows ${id} as ${currentStatus}, which is over`);
     }

@@ -68,6 +68,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   const speakers = new Speakers();
   const views = new MachineViews(viewManager, {
     hear: (id, message) => steering.hear(id, message),
+    waysBeside: id => steering.waysBeside(id),
     lost(id) {
       speakers.lose(id);
       steering.lost(id);

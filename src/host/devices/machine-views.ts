@@ -8,13 +8,17 @@ export class MachineViews {
   constructor(
     private readonly views: Pick<ViewManager, 'setToAllProjectViewWebContent' | 'getProjectViewById'>,
     /** Hears first, and reads reports for all. */
-    private readonly steering?: Pick<Steering, 'hear' | 'lost'>,
+    private readonly steering?: Pick<Steering, 'hear' | 'lost' | 'waysBeside'>,
   ) {}
 
-  message(connectIdentity: string, told: MachineMessage): void {
-    const msg = this.steering?.hear(connectIdentity, told) ?? told;
-    const data = { msg, connectIdentity, id: randomUUID() };
-    this.views.setToAllProjectViewWebContent({ eventName: 'DeviceMessage', data });
+  message(way: string, told: MachineMessage): void {
+    const reading = this.steering?.hear(way, told);
+    // Pages that reach the machine by another way may have missed it there: cables lose lines.
+    const ways = reading === undefined ? [way] : this.steering!.waysBeside(way);
+    for (const connectIdentity of ways) {
+      const data = { msg: reading ?? told, connectIdentity, id: randomUUID() };
+      this.views.setToAllProjectViewWebContent({ eventName: 'DeviceMessage', data });
+    }
   }
 
   error(connectIdentity: string, error: unknown): void {

@@ -116,8 +116,10 @@ export class SteeredMachine {
     if (!run || (name === 'pause' && !isAt(GOES_ON, run)))
       return (isBack && !this.lit) || now - (obeyedAt ?? now) > LATE ? [] : [{ ...brake, obeyedAt: obeyedAt ?? now }];
     // Somebody there has begun it anew, or let it go on.
-    const isAnew = before && (run.time < before.time || (isAt(HELD, before) && isAt(GOES_ON, run)));
-    return isBack && (isAnew || obeyedAt !== undefined) ? [] : [{ ...brake, obeyedAt: undefined }];
+    const isAnew = before && run.time < before.time;
+    const goesOn = isAt(HELD, before) && isAt(GOES_ON, run);
+    const isOver = isBack ? isAnew || goesOn || obeyedAt !== undefined : isAnew && obeyedAt !== undefined;
+    return isOver ? [] : [{ ...brake, obeyedAt: undefined }];
   }
 
   ticked(): SteeredMachine {

@@ -3,6 +3,7 @@ import { SimulatedMachine } from '../../../simulator/machine';
 import { COMMAND, OK } from '@/protocol/machine-commands';
 import type { JobReport, MachineOrders } from '@/protocol/machine-orders';
 import { inRandomRounds } from '../../../tests/helpers/random';
+import { MachineViews } from './machine-views';
 import { HeardViews } from './testing/heard-views';
 import { type MachineAtWork, Steering } from './steering';
 
@@ -158,6 +159,18 @@ it('leaves a machine time to obey before it says a brake again', async () => {
   await pass(290);
   await Promise.all([order('stop'), pass(200)]);
   expect(line.machine.commands.filter(command => command.startsWith(COMMAND.stop))).toHaveLength(1);
+});
+
+it('leaves a job alone that the machine’s own button begins anew right after it was cancelled', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  await pass(600);
+  line.machine.work.progress(0.5, 9);
+  await order('stop');
+  await pass(200);
+  line.begin('job');
+  await pass();
+  expect(line.state).toBe('START_PROCESS');
 });
 
 it('leaves a job alone that somebody else has begun since, though the order is for the machine', async () => {
@@ -876,6 +889,20 @@ it('ends framing with its page, though the machine framed for somebody else befo
   page.leave();
   await pass();
   expect(line.state).toBe('IDLE');
+});
+
+it('tells pages at all ways to a machine what it has said by one of them', () => {
+  const [line] = lines as [Line];
+  const other = new Line('127.0.0.9', line.machine);
+  lines.push(other);
+  other.connect();
+  const told: string[] = [];
+  const setToAllProjectViewWebContent = ({ data }: { data?: unknown }) =>
+    void told.push((data as { connectIdentity: string }).connectIdentity);
+  const views = new MachineViews({ setToAllProjectViewWebContent, getProjectViewById: () => undefined }, steering);
+  views.message(line.id, `${COMMAND.status} ${JSON.stringify(line.machine.work.status)}`);
+  views.message(line.id, 'M100 Workshop');
+  expect(told.toSorted()).toEqual(['127.0.0.9', 'usb', 'usb']);
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {

@@ -150,6 +150,10 @@ export class Steering {
   waysTo(name: string): readonly string[] {
     return this.machines.get(name)?.state.ways ?? [];
   }
+  /** All that lead to the same machine. */
+  waysBeside(way: string): readonly string[] {
+    return this.at(way)?.state.ways ?? [way];
+  }
   hasJob(way: string): boolean {
     return this.at(way)?.state.hasJob ?? false;
   }

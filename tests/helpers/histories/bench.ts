@@ -94,6 +94,8 @@ export class Bench implements Site {
   readonly machine: TimedMachine;
   private shown = '';
   changedAt = -Infinity;
+  /** What it has begun with last, also if that was only the way round a job. */
+  lastBegun = '';
   /** For whom it frames. Nobody when `isOver`. */
   private framing?: { pages: Set<Page>; by: Computer; isOver: boolean };
   /** It frames for an application that has ended while it was out of reach. */
@@ -156,6 +158,7 @@ export class Bench implements Site {
     if (now === this.shown) return;
     this.shown = now;
     this.changedAt = world.time.now;
+    if (status === 'START_PROCESS' || status === 'FRAME_WORKING') this.lastBegun = taskId;
     tell(`${this.name}: ${now}${this.isByHand ? ' (by hand)' : ''}`);
     if (this.isByHand) return;
     if (status === 'START_PROCESS') this.judgeStart(taskId, job);
@@ -163,7 +166,8 @@ export class Bench implements Site {
       const judge = () =>
         job && this.isUnwantedBrake(job) && blame(`${taskId} is at ${status}, though nobody wanted that`);
       if (status === 'CANCEL_PROCESS') judge();
-      else this.soon(judge);
+      // One that is taken back right behind it does no harm.
+      else if (job && this.isUnwantedBrake(job)) this.soon(judge);
     } else if (status === 'FRAME_WORKING') {
       const pages = new Set([...story.pages].filter(page => page.wantsFrame === this));
       const [page] = pages;
