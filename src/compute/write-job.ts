@@ -126,11 +126,12 @@ export class JobWriter {
   private async drawAreas(group: JobElement[]): Promise<void> {
     const { writer, params } = this;
     const element = group[0];
-    this.begin(element);
-    const drawings = await Promise.all(group.map(part => this.readShapes(part)));
+    const read = async (part: JobElement) => (await this.readShapes(part)).map(shape => ({ ...shape, element: part }));
+    const drawings = await Promise.all(group.map(read));
     const way = scanWay(element, params);
     const power = machinePower(element.power);
     for (const areas of joinFills(drawings, element.fillPlanning, 2 * way.overscan, writer.position)) {
+      this.begin(areas[0].element);
       for (let pass = 0; pass < this.passesOf(element); pass++) {
         const scan = new ScanLinePlotter(writer, way);
         for (const line of fillShapes(areas, linesPerMillimetre(element), power, isUpwards(element, params)))

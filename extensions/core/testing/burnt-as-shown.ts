@@ -5,7 +5,7 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import { drawPictures, pixelsOf } from '../../../tests/helpers/pixels';
-import { areTouching, comparePieces, distanceTo, type Cut, type Ring } from './compare-pieces';
+import { areApart, areTouching, comparePieces, distanceTo, type Cut, type Ring } from './compare-pieces';
 import type { Burn } from './read-burns';
 import { differ, Measure, type Spread } from './spread';
 
@@ -25,25 +25,60 @@ const ringsOf = (canvas: QCanvas, element: SceneElement): Ring[] => {
   });
 };
 
-/** What lies within outlines, line by line. */
-function measureArea(rings: readonly Ring[], isEvenOdd: boolean): Spread {
+interface Area {
+  name: string;
+  rings: readonly Ring[];
+  isEvenOdd: boolean;
+  /** Only equals are burnt together. */
+  settings: string;
+  burns: readonly Burn[];
+}
+
+/** Where a line lies within an area, from left to right. */
+function stretchesAt(y: number, { rings, isEvenOdd }: Area): [from: number, to: number][] {
+  const crossings = rings.flatMap(ring =>
+    ring.flatMap(([x0, y0], at) => {
+      const [x1, y1] = ring[(at + 1) % ring.length];
+      return y0 > y === y1 > y ? [] : [{ x: x0 + ((y - y0) / (y1 - y0)) * (x1 - x0), turn: y1 > y0 ? 1 : -1 }];
+    }),
+  );
+  crossings.sort((one, other) => one.x - other.x);
+  let winding = 0;
+  return crossings.flatMap(({ x, turn }, at) => {
+    winding += turn;
+    return (isEvenOdd ? at % 2 === 0 : winding) ? [[x, crossings[at + 1]?.x ?? x]] : [];
+  });
+}
+
+/** What lies within any of them, line by line. */
+function measureAreas(areas: readonly Area[]): Spread {
   const measure = new Measure();
-  const ys = rings.flat().map(([, y]) => y);
+  const ys = areas.flatMap(({ rings }) => rings.flat().map(([, y]) => y));
   for (let y = Math.min(...ys) + PITCH / 2; y < Math.max(...ys); y += PITCH) {
-    const crossings = rings.flatMap(ring =>
-      ring.flatMap(([x0, y0], at) => {
-        const [x1, y1] = ring[(at + 1) % ring.length];
-        return y0 > y === y1 > y ? [] : [{ x: x0 + ((y - y0) / (y1 - y0)) * (x1 - x0), turn: y1 > y0 ? 1 : -1 }];
-      }),
-    );
-    crossings.sort((one, other) => one.x - other.x);
-    let winding = 0;
-    crossings.forEach(({ x, turn }, at) => {
-      winding += turn;
-      if (isEvenOdd ? at % 2 === 0 : winding) measure.add([x, y], [crossings[at + 1]?.x ?? x, y], PITCH);
-    });
+    let reached = -Infinity;
+    for (const [from, to] of areas.flatMap(area => stretchesAt(y, area)).sort(([one], [other]) => one - other)) {
+      if (to > reached) measure.add([Math.max(from, reached), y], [to, y], PITCH);
+      reached = Math.max(reached, to);
+    }
   }
   return measure.spread;
+}
+
+/** Those that overlap burn as one. */
+function compareAreas(areas: readonly Area[]): string[] {
+  const groups: Area[][] = [];
+  for (const area of areas) {
+    const meets = (other: Area) => other.settings === area.settings && !areApart(other.rings.flat(), area.rings.flat());
+    const own = groups.filter(group => group.some(meets));
+    for (const group of own) groups.splice(groups.indexOf(group), 1);
+    groups.push([...own.flat(), area]);
+  }
+  return groups.flatMap(group => {
+    const measure = new Measure();
+    for (const { from, to } of group.flatMap(({ burns }) => burns)) measure.add(from, to, PITCH);
+    const fault = differ(measure.spread, measureAreas(group), 0.05, 0.3);
+    return fault ? `${group.map(({ name }) => name).join(' and ')}: ${fault}` : [];
+  });
 }
 
 /** The dark pixels of a picture, as the canvas shows it. */
@@ -86,6 +121,7 @@ export function compareBurns(
   const { worldWidth, worldHeight } = canvas.viewport;
   const burnsOf = groupBy(burns, ({ id }) => id);
   const turns = new Map(burns.map((burn, at) => [burn, at]));
+  const areas: Area[] = [];
   const cuts: Cut[] = [];
   /** Also of a plate that is there already, and isn't to be cut. */
   const outlines: Ring[] = [];
@@ -133,7 +169,8 @@ export function compareBurns(
     const rings = madeCuts.get(element) ?? ringsOf(canvas, element);
     if (isArea) {
       const isEvenOdd = (element as { fillRule?: string }).fillRule === 'evenodd';
-      say(differ(found, measureArea(rings, isEvenOdd), 0.05, 0.3));
+      const settings = JSON.stringify([element.layerTag, record.processingType, valuesInForce(record)]);
+      areas.push({ name, rings, isEvenOdd, settings, burns: own });
       continue;
     }
     const values = valuesInForce(record);
@@ -167,7 +204,7 @@ export function compareBurns(
       nearest.last = Math.max(nearest.last, turns.get(burn)!);
     }
   }
-  faults.push(...comparePieces(cuts, outlines, burns, [worldWidth, worldHeight]));
+  faults.push(...compareAreas(areas), ...comparePieces(cuts, outlines, burns, [worldWidth, worldHeight]));
   for (const id of Object.keys(burnsOf)) faults.push(`${id} is made, and isn’t there`);
   const isCutting = ({ id }: Burn) => records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
   const firstCut = burns.findIndex(isCutting);

@@ -40,7 +40,7 @@ function boxOf(ring: Ring): Box {
   boxes.set(ring, box as Box);
   return box as Box;
 }
-function areApart(ring: Ring, other: Ring): boolean {
+export function areApart(ring: Ring, other: Ring): boolean {
   const [one, two] = [boxOf(ring), boxOf(other)];
   return [0, 1].some(axis => one[axis] > two[axis + 2] + TOUCHING || two[axis] > one[axis + 2] + TOUCHING);
 }

@@ -6,20 +6,20 @@ import type { Contour } from './flatten-path';
 import type { SvgShape } from './read-svg';
 
 /** What isn't divided any further. */
-interface Island {
-  shape: SvgShape;
+interface Island<Shape> {
+  shape: Shape;
   contours: Contour[];
   box: Box;
 }
 
 /** An element stays whole. */
-const wholeOf = (drawing: SvgShape[]): Island[] => {
+const wholeOf = <Shape extends SvgShape>(drawing: Shape[]): Island<Shape>[] => {
   const box = boxOf({ points: drawing.flatMap(({ contours }) => contours.flatMap(({ points }) => points)) });
   return drawing.flatMap(shape => (shape.contours.length ? { shape, contours: shape.contours, box } : []));
 };
 
 /** What of a shape can be filled by itself: letters of a text, with their holes. */
-const islandsOf = (shape: SvgShape): Island[] => {
+const islandsOf = <Shape extends SvgShape>(shape: Shape): Island<Shape>[] => {
   const closed = shape.contours.map(({ points }) => ({ points, closed: true }));
   const index = new OutlineIndex(closed);
   const islands = new Map<Contour, Contour[]>();
@@ -36,14 +36,14 @@ const islandsOf = (shape: SvgShape): Island[] => {
  * Divides the areas of several drawings into those that are scanned together. `reach` is the longest gap that costs less to
  * cross than to begin anew.
  */
-export const joinFills = (
-  drawings: SvgShape[][],
+export const joinFills = <Shape extends SvgShape>(
+  drawings: Shape[][],
   planning: FILL_PLANNING = FILL_PLANNING.DEFAULT,
   reach: number,
   { x, y }: { x: number; y: number },
-): SvgShape[][] => {
+): Shape[][] => {
   if (planning === FILL_PLANNING.GROUP) return [drawings.flat()];
-  const divide = planning === FILL_PLANNING.DEFAULT ? wholeOf : (shapes: SvgShape[]) => shapes.flatMap(islandsOf);
+  const divide = planning === FILL_PLANNING.DEFAULT ? wholeOf : (shapes: Shape[]) => shapes.flatMap(islandsOf);
   const islands = drawings.flatMap(divide);
   if (islands.length === 0) return [];
   const boxes = islands.map(({ box }, index) => ({ ...box, index }));
@@ -60,7 +60,7 @@ export const joinFills = (
     const entry = grid.nearest(x, y, done)!;
     done[entry.item] = 1;
     ({ x, y } = entry);
-    const parts = new Map<SvgShape, Contour[]>();
+    const parts = new Map<Shape, Contour[]>();
     for (const index of clusters[entry.item]) {
       const { shape, contours } = islands[index];
       const known = parts.get(shape);
