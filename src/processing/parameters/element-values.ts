@@ -1,4 +1,4 @@
-import { isEqual, pickBy } from 'lodash-es';
+import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { BRUSH_PARAM_KEYS } from '@/platform/materials';
 import { activeBlockOf, type TypeParameters } from '@/protocol/element-parameters';
@@ -7,7 +7,7 @@ import type { Values } from '@/project/device-extension';
 import { CanvasParameters } from './canvas-parameters';
 import { displayConfigOf } from './display-config';
 import { changeRange, withPowers } from './power-range';
-import { isUsable, pickKnown, shownValuesOf, type DisplayConfig } from './records';
+import { pickKnown, pickUsable, shownValuesOf, type DisplayConfig } from './records';
 import { makeOwn, setOwn, settle, takeAdvice } from './whose-value';
 
 /** Changes after which the machine's ranges are looked at anew. */
@@ -146,7 +146,7 @@ export abstract class ElementValues extends CanvasParameters {
     const isPlan = this.planTypesOf(type).includes(String(value.type));
     const row = this.rowsOf(type).find(({ id }) => id === value.type);
     const isScheme = !isPlan && !row && value.type !== MaterialType.CUSTOMIZE;
-    const given = pickBy(pickKnown(value.data, defaults), (one, name) => isUsable(one, defaults[name]));
+    const given = pickUsable(pickKnown(value.data, defaults), defaults);
     const values = value.data?.powerMinMaxRange ? given : withPowers(given, isScheme ? defaults : before);
     if (isPlan) takeAdvice(record, { materialType: MaterialType.OFFICIAL, planType: String(value.type), values });
     else if (row) takeAdvice(record, { materialType: value.type, planType: row.planType, values });

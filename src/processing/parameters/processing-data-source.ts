@@ -1,5 +1,5 @@
-import { isEqual, pickBy } from 'lodash-es';
-import { deepCopy, isPlainRecord } from '@/canvas/model/deep-copy';
+import { isEqual } from 'lodash-es';
+import { deepCopy } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
@@ -18,7 +18,7 @@ import {
   type ProcessDataGroup,
 } from './process-data-list';
 import {
-  isUsable,
+  pickUsable,
   shownValuesOf,
   type DisplayConfig,
   type ElementSummary,
@@ -128,13 +128,11 @@ export class ProcessingDataSource extends MaterialValues {
         if (isEmpty && values.material) record.data[name].materialType = MaterialType.OFFICIAL;
       }
     const stored = Object.entries(record.data).map(([name, part]): [TypeParameters, Values] => {
-      const usable = (block: unknown): Values =>
-        pickBy(isPlainRecord(block) ? block : {}, (value, field) => isUsable(value, defaults[name]?.[field]));
       part.materialType ||= MaterialType.CUSTOMIZE;
       part.parameter ??= {};
-      part.own = usable(part.own);
-      if (part.advised) part.advised = usable(part.advised);
-      return [part, usable(activeBlockOf(part))];
+      part.own = pickUsable(part.own, defaults[name]);
+      if (part.advised) part.advised = pickUsable(part.advised, defaults[name]);
+      return [part, pickUsable(activeBlockOf(part), defaults[name])];
     });
     this.settle(record);
     this.fit({ mode, ...values }, record);

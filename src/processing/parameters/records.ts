@@ -1,4 +1,4 @@
-import { deepCopy } from '@/canvas/model/deep-copy';
+import { deepCopy, isPlainRecord } from '@/canvas/model/deep-copy';
 import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
 import { isNumeric } from '@/protocol/param-scheme';
 import type { Values } from '@/project/device-extension';
@@ -60,12 +60,17 @@ export const pickKnown = (values: Values | undefined, defaults: Values | undefin
     ),
   );
 
-/** What comes from a file may be anything: where numbers belong, nothing else is taken. */
-export function isUsable(value: unknown, example: unknown): boolean {
+function isUsable(value: unknown, example: unknown): boolean {
   if (Array.isArray(example))
     return Array.isArray(value) && example.every((part, at) => isUsable((value as unknown[])[at], part));
   return typeof example !== 'number' || isNumeric(value);
 }
+
+/** What comes from a file may be anything: where numbers belong, nothing else is taken. */
+export const pickUsable = (values: unknown, defaults: Values = {}): Values =>
+  Object.fromEntries(
+    Object.entries(isPlainRecord(values) ? values : {}).filter(([name, value]) => isUsable(value, defaults[name])),
+  );
 
 /** Rounded to one decimal place. */
 export const toTenths = (value: number): number => Math.floor(value * 10 + 0.5) / 10;

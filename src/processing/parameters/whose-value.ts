@@ -1,6 +1,6 @@
 // Whose value counts: the user's, else what a material has recommended last, else the machine's. A record keeps the first
 // two, and its blocks are made of all three. Whoever changes one of them has the blocks made anew.
-import { isEqual, omit, pickBy } from 'lodash-es';
+import { isEqual, omit } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { activeBlockOf, blockNameOf, type TypeParameters } from '@/protocol/element-parameters';
 import { MaterialType } from '@/protocol/processing';
@@ -51,7 +51,7 @@ export function makeOwn(record: TypeParameters, values: Values): void {
 /** What a file holds counts, also if the version that wrote it didn't say whose it is. False where it did. */
 export function adopt(record: TypeParameters, stored: Values): boolean {
   const block = activeBlockOf(record);
-  const others = pickBy(stored, (value, name) => !isEqual(value, block[name]));
+  const others = Object.fromEntries(Object.entries(stored).filter(([name, value]) => !isEqual(value, block[name])));
   if (Object.keys(others).length === 0) return false;
   const layer = record.materialType === MaterialType.CUSTOMIZE ? 'own' : 'advised';
   record[layer] = { ...record[layer], ...others };
