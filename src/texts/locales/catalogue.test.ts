@@ -5,7 +5,7 @@ import { DEFAULT_LANGUAGE, LANGUAGES } from '@/protocol/languages';
 import { MAX_TAB_LENGTH } from '@/protocol/view-events';
 import { findNamedTexts, listTexts, readSource } from '../testing/named-texts';
 import { findText, mergeTexts, type TextTree } from '../text-tree';
-import { meant, missing, sameEverywhere } from './shown-in-english.json';
+import { meant, sameEverywhere } from './shown-in-english.json';
 
 const PACKAGES = join(__dirname, '../../../extensions/core/lang');
 /** Packages name these two after the language alone. */
@@ -52,7 +52,7 @@ it.each(present)('%s says whatever a page shows', language => {
       (named.has(key) || key.startsWith('ext.')) &&
       (!texts.has(key) || (texts.get(key) === text && isEnglish(text, language))),
   );
-  const allowed = [meant, missing].flatMap(keys => (keys as Record<string, string[]>)[language] ?? []);
+  const allowed = (meant as Record<string, string[]>)[language] ?? [];
   const keys = new Set(shownInEnglish.map(([key]) => key));
   expect(
     shownInEnglish
