@@ -7,12 +7,17 @@ import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import type { ElementRecord } from '@/canvas/model/record';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { fileHelper } from '@/platform/bridge';
 import { addFeature } from '@/project/feature';
 import { fontManager } from '@/project/fonts';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { FakeWorker } from '@/workers/fake-worker.test-helper';
 import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
 import { BatchTemplateService, typeOfElement } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
+import { exportExcel } from './files/export-table';
+import { importLibFile } from './files/import-files';
+import { readSheet } from './files/read-sheet';
 import { openTemplate } from './wizard/open-template';
 import { createRowPreview } from './wizard/row-preview';
 import { useBatchTable } from './wizard/use-batch-table';
@@ -44,6 +49,27 @@ function openTable(data: BatchTemplateData) {
   return useBatchTable(data);
 }
 
+/** Where a table goes, and comes back from. */
+function openFolder() {
+  const disk = new Map<string, Blob>();
+  const write = async (path: string, content: Uint8Array<ArrayBuffer>) =>
+    void disk.set(`/${path}`, new Blob([content]));
+  const none = async () => undefined;
+  const out = {
+    exactWriteFile: write,
+    zipDir: none,
+    saveLargeFile: none,
+    removeFile: none,
+    removeProjectDirSync: none,
+  };
+  const readDirectory = async () => [...disk.keys()].map(path => ({ path }));
+  Object.assign(fileHelper, { ...out, readDirectory, openDialog: async () => '/' });
+  const pathOf = (url: string) => decodeURIComponent(new URL(url).pathname.replace('/files', ''));
+  vi.stubGlobal('fetch', async (url: string) => new Response(disk.get(pathOf(url))));
+  vi.stubGlobal('Worker', FakeWorker.bind(null, { readSheet }));
+  return disk;
+}
+
 /** What people do to a template between two series. */
 function change(canvas: QCanvas, random: Random): void {
   const { id } = random.pick(TEMPLATE);
@@ -63,19 +89,25 @@ it('makes each piece as the template is now, with the name of its row', { timeou
   Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
   const canvas = (await openEditor()).canvas!;
   addFeature({ services: { batchTemplate: BatchTemplateService } });
+  const folder = openFolder();
   await inRandomRounds({ rounds: 30 }, async random => {
     canvas.removeElements('all');
     canvas.importDisplayJSON(TEMPLATE, { createNewID: false });
     const data = BatchTemplateService.batchTemplateData!;
     let names = ['HELLO'];
+    let sent: string[] | undefined;
     for (let series = 0; series < 4; series++) {
       const table = openTable(data);
       for (const { varID, currentFile } of table.cells.value)
         if (currentFile)
           expect(await currentFile.text()).toBe(data.varList.find(({ id }) => id === varID)!.sourceData!.svg);
+      if (sent && random.chance()) {
+        await table.replace((await importLibFile({ variables: data.varList, isDir: true }))!.table);
+        names = sent;
+      }
       if (random.chance()) {
         table.add();
-        names.push(names[0]);
+        names = [...names, names[0]];
       }
       if (random.chance()) {
         const row = random.below(names.length);
@@ -84,6 +116,11 @@ it('makes each piece as the template is now, with the name of its row', { timeou
         if (cell.value !== names[row]) table.setText(cell, row, names[row]);
       }
       data.saveLastTableData();
+      if (random.chance(0.3)) {
+        folder.clear();
+        await exportExcel('', data.varList, data.tableData.top!);
+        sent = names;
+      }
       for (let count = random.below(4); count > 0; count--) change(canvas, random);
 
       const template = plain(canvas.exportCanvasJSON());
