@@ -104,6 +104,31 @@ it.each([
       [10, 10, 10, 15],
     ],
   ],
+  [
+    'an L whose inner sides go on as lines',
+    [
+      [0, 0, 20, 0],
+      [20, 0, 20, 10],
+      [20, 10, 0, 10],
+      [10, 0, 10, 20],
+      [10, 20, 0, 20],
+      [0, 20, 0, 0],
+    ],
+    [
+      [
+        [0, 0],
+        [20, 0],
+        [20, 10],
+        [10, 10],
+        [10, 20],
+        [0, 20],
+      ] as Corners,
+    ],
+    [
+      [10, 10, 0, 10],
+      [10, 0, 10, 10],
+    ],
+  ],
   ['a dot', [[5, 5, 5, 5]], [], [[5, 5, 5, 5]]],
 ])('finds what goes around %s, and keeps the other lines', async (_, lines, around, others) => {
   const outlines = await join(draw(lines));

@@ -20,6 +20,9 @@ interface Found extends Piece {
 const isSamePlace = (x0: number, y0: number, x1: number, y1: number, reach: number) =>
   Math.hypot(x1 - x0, y1 - y0) <= reach;
 
+/** Shorter lines, in millimetres, are pieces of a curve. */
+const SHORT = 1;
+
 /** Where two lines meet, both have the same point. */
 const ROUNDING = 0.005;
 
@@ -43,13 +46,20 @@ const findOutlines = async (lines: readonly Piece[]): Promise<Found[]> => {
   const [closed, open] = partition(joinLines(lines), ({ points }) =>
     isSamePlace(points[0], points[1], points.at(-2)!, points.at(-1)!, GAP),
   );
-  const parts = await findDrawnParts(open.map(({ points }) => ({ points, closed: false })));
+  // Joined lines may cross themselves, so only curves stay joined.
+  const places = new Set(open.flatMap(piece => piece.places));
+  const [short, long] = partition(
+    lines.filter(line => places.has(line.places[0])),
+    ({ points }) => lengthOf(points) < SHORT,
+  );
+  const rest = [...joinLines(short), ...long];
+  const parts = await findDrawnParts(rest.map(({ points }) => ({ points, closed: false })));
   return [
     // A line that was drawn twice goes around nothing, nor does a dot.
     ...closed.flatMap(({ points, places }) =>
       Math.abs(signedPolygonArea(points)) > (GAP * lengthOf(points)) / 2 ? { points, places, closed: true } : [],
     ),
-    ...parts.map(({ lines: own, ...part }) => ({ ...part, places: own.flatMap(line => open[line].places) })),
+    ...parts.map(({ lines: own, ...part }) => ({ ...part, places: own.flatMap(line => rest[line].places) })),
   ];
 };
 
