@@ -67,10 +67,10 @@ function report(id: TextAttribute, change: ElementRecord, texts: readonly Elemen
   gtmTextEdit({ fontSource, fontFamily, ...(id === 'fontSubfamily' && { fontSubStyle }) });
 }
 
-let count = 0;
 /** The newest change of each text and kind, since fonts arrive in any order. */
-const newest = new Map<string, number>();
-let newestLook = 0;
+const newest = new Map<string, ElementRecord>();
+/** What is to be tried on, once its letters are there. */
+let wantedLook: ElementRecord | undefined;
 let shownOn: QCanvas | undefined;
 
 /** Makes one step of history for all selected texts. */
@@ -84,17 +84,16 @@ async function makeChange(id: TextAttribute, value: unknown): Promise<void> {
   endPreview();
   const change = changeOf(id, value, texts);
   report(id, change, texts);
-  const own = (count += 1);
   // Family and weight decide together which letters are drawn.
   const keyOf = (text: ElementRecord) => `${text.id} ${id === 'fontSubfamily' ? 'fontFamily' : id}`;
-  for (const text of texts) newest.set(keyOf(text), own);
+  for (const text of texts) newest.set(keyOf(text), change);
   if (NEEDS_GLYPHS.includes(id)) {
     const changed = texts.map(text => withChange(text, change));
     if (id === 'fontFamily' || id === 'fontSubfamily')
       fontManager().setCurrentFont(textFontAttrsToFontData(getTextFontAttrs(changed[0])));
     await fontManager().preloadFontAndGlyphsForObjs(changed);
   }
-  const targets = texts.filter(text => newest.get(keyOf(text)) === own);
+  const targets = texts.filter(text => newest.get(keyOf(text)) === change);
   for (const text of targets) newest.delete(keyOf(text));
   const ids = targets.map(text => text.id!).filter(textId => canvas.getElementById(textId));
   if (!ids.length) return;
@@ -112,13 +111,13 @@ export async function previewTexts(id: TextAttribute, value: unknown): Promise<v
   const texts = selectedTexts();
   const canvas = QCanvasManager.canvas;
   if (!canvas || !texts.length || value === null || value === undefined || value === '') return;
-  const own = (newestLook = count += 1);
   const change = changeOf(id, value, texts);
+  wantedLook = change;
   if (NEEDS_GLYPHS.includes(id)) {
     await new Promise(done => setTimeout(done, REST));
-    if (newestLook !== own) return;
+    if (wantedLook !== change) return;
     await fontManager().preloadFontAndGlyphsForObjs(texts.map(text => withChange(text, change)));
-    if (newestLook !== own) return;
+    if (wantedLook !== change) return;
   }
   const ids = texts.map(text => text.id!);
   // The selection may have gone on while the font was read.
@@ -129,7 +128,7 @@ export async function previewTexts(id: TextAttribute, value: unknown): Promise<v
 
 /** Also drops what is still being read. */
 export function endPreview(): void {
-  newestLook = count += 1;
+  wantedLook = undefined;
   shownOn?.endTryingOn();
   shownOn = undefined;
 }
