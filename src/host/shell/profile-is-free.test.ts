@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { profileIsFree, showLife } from './profile-is-free';
 
 const NOBODY = 99_999_999;
@@ -19,6 +19,7 @@ it('takes the lock of another computer away, unless somebody works there', async
 
   lock('school-pc-7');
   void showLife(profile, 20);
+  await vi.waitUntil(() => readdirSync(profile).length > 1);
   await expect(profileIsFree(profile, 5000)).rejects.toThrow('school-pc-7');
   expect(readdirSync(profile)).toContain('SingletonLock');
 });
