@@ -6,7 +6,7 @@ import { addFeature } from '@/project/feature';
 import { ERROR_MESSAGE } from '@/protocol/processing';
 import { mount } from '@/ui/testing/mount';
 import { createMachine } from '../testing/scripted-machine';
-import UploadGcodeNew from './upload-gcode-new.vue';
+import UploadGcodeNew from './upload-gcode.vue';
 
 vi.mock('@/platform/files/path-of-file', () => ({ pathOfFile: async () => '/home/maker/plate.gcode' }));
 
