@@ -86,6 +86,17 @@ describe.skipIf(!Desktop.isThere)('at a desk with other programs', () => {
     await field.evaluate(element => element.remove());
   });
 
+  it('adds to a number that was begun before a look at another program', async () => {
+    await maker.select(true);
+    const width = '.transform-section [aria-label="W"]';
+    await maker.fill(width, '4');
+    await desktop.elsewhere(() => pause(300));
+    desktop.press('5');
+    desktop.press('Return');
+    const read = () => maker.project.$eval(width, input => (input as HTMLInputElement).value);
+    await waitFor(async () => (await read()) === '45', 'the whole number');
+  });
+
   it('has the keyboard after the system’s save dialog', async () => {
     await enter(saveDialog);
     await prepareNextProject();
