@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -56,6 +56,27 @@ it('lets a project go whose canvas can’t be drawn', async () => {
     await blind.close();
   }
 }, 120_000);
+
+it.skipIf(process.platform !== 'linux')('keeps the computer awake until it ends, however that happens', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-test-'));
+  const program = join(folder, 'systemd-inhibit');
+  writeFileSync(program, '#!/bin/sh\necho "$@" > "$0.asked"\ncat\ntouch "$0.over"', { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  const other = await App.start();
+  vi.unstubAllEnvs();
+  try {
+    await waitFor(() => existsSync(`${program}.asked`), 'the request');
+    expect(readFileSync(`${program}.asked`, 'utf8')).toContain('--what=idle');
+    expect(existsSync(`${program}.over`)).toBe(false);
+    const [browser] = await other.processes();
+    other.host.kill('SIGKILL');
+    await waitFor(() => existsSync(`${program}.over`), 'its end');
+    await waitFor(() => !existsSync(`/proc/${browser}`), 'the end of the browser');
+  } finally {
+    await other.close();
+    rmSync(folder, { recursive: true });
+  }
+});
 
 it('names the folder where nothing can be kept, and ends', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'loomwork-test-'));
