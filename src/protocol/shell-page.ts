@@ -86,7 +86,8 @@ export type ShellPageMessage =
   | { type: 'scale'; workArea: Bounds }
   | { type: 'resize'; size: { width: number; height: number } }
   | { type: 'loaded'; id: string }
-  | { type: 'hidden'; on: boolean }
+  /** The window is no longer minimised. */
+  | { type: 'restored' }
   | { type: 'fullscreen'; on: boolean };
 
 export const SHELL_ORIGIN = 'http://loomwork.localhost';

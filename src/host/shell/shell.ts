@@ -108,7 +108,6 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Whether there has been a window. */
   isOpen = false;
   private isAwake = false;
-  private isMinimised = false;
 
   /** Resolves when frames can be shown. */
   async whenReady(): Promise<void> {
@@ -413,19 +412,14 @@ export class Shell extends EventEmitter<ShellEvents> {
       case 'loaded':
         this.emit('loaded', message.id);
         break;
-      case 'hidden':
-        this.comeBack(message.on).catch(() => {});
+      case 'restored':
+        // On X11 the browser doesn't notice that its window has the keyboard again. Elsewhere the page may only have been
+        // uncovered, while another program is in front.
+        if (process.platform === 'linux') this.toPage('Page.bringToFront').catch(() => {});
         break;
       case 'fullscreen':
         this.emit('fullscreen', message.on);
     }
-  }
-
-  /** On X11 the browser doesn't notice that a window which is no longer minimised has the keyboard. */
-  private async comeBack(isHidden: boolean) {
-    if (process.platform !== 'linux') return;
-    if (!isHidden && this.isMinimised) await this.toPage('Page.bringToFront');
-    this.isMinimised = isHidden && (await this.getWindow()).state === 'minimized';
   }
 
   private frameOf(url: string): string | undefined {

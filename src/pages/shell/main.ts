@@ -68,7 +68,7 @@ matchMedia('(display-mode: fullscreen)').addEventListener('change', ({ matches }
   tellHost({ type: 'fullscreen', on: matches }),
 );
 
-document.addEventListener('visibilitychange', () => tellHost({ type: 'hidden', on: document.hidden }));
+document.addEventListener('visibilitychange', () => document.hidden || tellHost({ type: 'restored' }));
 
 // The host holds the close back, so that the tab bar can ask about unsaved projects first.
 window.addEventListener('beforeunload', event => event.preventDefault());
