@@ -247,6 +247,19 @@ describe('materials', () => {
     expect(partOf('a').parameter).not.toHaveProperty('official');
   });
 
+  it('lets go of what the user’s own material has recommended, too, once another one speaks', () => {
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    const [material] = convert();
+    const own = { id: 'mine', planType: 'official', power: 70, speed: 4 };
+    const saying = (id: number, row: object) => ({ ...material, id, processingData: { [VECTOR_CUTTING]: [row] } });
+    source.setDeviceFormValues('material', { ...saying(8, own), channel: '/user/' });
+    source.setProcessDataValues('materialType', { type: 'mine', data: own });
+    expect(source.getProcessDataValues()).toMatchObject({ materialType: 'mine', power: 70, speed: 4 });
+    source.setDeviceFormValues('material', saying(9, { planType: 'official', power: 50 }));
+    expect(source.getProcessDataValues()).toMatchObject({ materialType: 'official', power: 50, speed: 10 });
+  });
+
   it('restores the recommendation from its square of the test card, and takes any other as own values', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
