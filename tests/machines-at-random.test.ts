@@ -1,7 +1,6 @@
 import type { Frame } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { SimulatedMachine } from '../simulator/machine';
-import { FRAME_FILE } from '../src/protocol/machine-commands';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { COMMAND } from '../src/protocol/machine-commands';
 import { App, waitFor } from './app';
 import { Bench, CableSite, Computer, NetworkSite, pause, type Site, type State } from './helpers/benches';
 import { canMount } from './helpers/lying-drive';
@@ -9,36 +8,23 @@ import { network } from './helpers/own-network';
 import { inRandomRounds, type Random } from './helpers/random';
 import { smallDisk } from './helpers/small-disk';
 
-const here = new Computer('here', canMount ? smallDisk(600) : undefined);
-const there = new Computer('there');
-const cable = new CableSite('Workshop', 'Marlo');
-const air = new NetworkSite('Cellar', 'KM610', `${network}.2`);
+/**
+ * What virtual time can't see: whether screens offer what is needed. What networks, cables and other computers do to
+ * machines, `extensions/core/histories.test.ts` tries.
+ */
+
+const computer = new Computer(canMount ? smallDisk(600) : undefined);
+const laser = new CableSite('Workshop', 'Marlo');
 const printer = new NetworkSite('Shirts', 'KM410', `${network}.3`);
-const sites: Site[] = [cable, air, printer];
-const benches = [
-  new Bench(cable, here),
-  new Bench(air, here),
-  new Bench(printer, here),
-  new Bench(air, there),
-  new Bench(printer, there),
-];
+const sites: Site[] = [laser, printer];
+const benches = sites.map(site => new Bench(site, computer));
 const history: string[] = [];
 
-const firstOf = (bench: Bench) => benches.find(({ computer }) => computer === bench.computer)!;
-/** A window is introduced to its first machine only while that rests. */
-const mayOpen = (bench: Bench) => firstOf(bench).isOpen || !firstOf(bench).site.isAtWork;
-
-/** When its turn comes: few rounds need all of them. */
-async function open(bench: Bench): Promise<void> {
-  const first = firstOf(bench);
-  if (!first.isOpen) await first.beginWithComputer();
-  if (!bench.isOpen) await bench.begin();
-}
-
 beforeAll(async () => {
-  await Promise.all([air.side.listen(), printer.side.listen()]);
+  await printer.side.listen();
   process.env.LOOMWORK_DISCOVERY_ADDRESS = `${network}.1`;
-  await open(benches[0]);
+  await benches[0].beginWithComputer();
+  await benches[1].begin();
 }, 180_000);
 afterAll(async () => {
   await Promise.all([...App.running].map(app => app.close()));
@@ -46,17 +32,11 @@ afterAll(async () => {
     await site.dispose();
     site.machine.dispose();
   }
-  here.disk?.remove();
+  computer.disk?.remove();
 });
 
-const at = (site: Site) => benches.filter(bench => bench.isOpen && bench.site === site);
 /** A network machine that was lost while it rests is only connected again by a page. */
-const mayBeLost = (site: Site) =>
-  site.type !== 'WIFI' || site.isAtWork || at(site).every(({ hasCrashed }) => !hasCrashed);
-const areConnected = (site: Site) => async () => {
-  for (const bench of at(site)) if (!bench.hasCrashed && !(await bench.isConnected())) return false;
-  return true;
-};
+const mayBeLost = ({ site, hasCrashed }: Bench) => site.type !== 'WIFI' || site.isAtWork || !hasCrashed;
 
 interface Deed {
   when: (State | 'ELSEWHERE')[];
@@ -88,6 +68,16 @@ const deeds: Record<string, Deed> = {
       await waitFor(() => bench.site.isAtWork, `a job on ${bench.name}`);
       bench.jobs.add(bench.site.job);
     },
+  },
+  'another computer begins': {
+    when: ['IDLE'],
+    with: 'laser',
+    run: ({ site }) => site.beginElsewhere(),
+  },
+  'another computer’s job ends': {
+    weight: 4,
+    when: ['ELSEWHERE'],
+    run: async ({ site }) => site.machine.answer(COMMAND.stop),
   },
   'start what has to wait for another computer': {
     when: ['ELSEWHERE'],
@@ -125,40 +115,7 @@ const deeds: Record<string, Deed> = {
     onPage: true,
     async run(bench) {
       await bench.pressOnDrawing('Framing');
-      bench.site.framedAt = bench;
       await waitFor(() => bench.state === 'FRAME_WORKING', `framing on ${bench.name}`);
-    },
-  },
-  'frame while another computer’s job is on its way': {
-    weight: 2,
-    when: ['IDLE'],
-    with: 'laser',
-    onPage: true,
-    if: ({ site }) => at(site).filter(({ hasCrashed }) => !hasCrashed).length > 1,
-    async run(bench) {
-      const { machine } = bench.site;
-      const other = at(bench.site).find(one => one !== bench)!;
-      await other.pressOnDrawing('Process');
-      await other.maker.jobStands();
-      await waitFor(areConnected(bench.site), `the connections of ${bench.site.name}`);
-      const before = bench.site.kept;
-      let arrive = () => {};
-      const way = new Promise<void>(done => (arrive = done));
-      const store = vi.spyOn(machine, 'store').mockImplementation(async (name, content) => {
-        const kept = await SimulatedMachine.prototype.store.call(machine, name, content);
-        if (name !== FRAME_FILE) await way;
-        return kept;
-      });
-      try {
-        await other.maker.click('#processBtn');
-        await waitFor(() => bench.site.kept !== before, `the job from ${other.name}`);
-        await deeds.frame.run(bench, undefined!);
-      } finally {
-        arrive();
-        store.mockRestore();
-      }
-      await other.maker.sees('exit framing');
-      expect(bench.state).toBe('FRAME_WORKING');
     },
   },
   'stop framing': {
@@ -173,9 +130,9 @@ const deeds: Record<string, Deed> = {
   'frame, and work with another machine': {
     when: ['FRAME_WORKING'],
     onPage: true,
-    async run(bench, random) {
+    async run(bench) {
       await bench.showDrawing();
-      await bench.workWith(random.pick([air, printer].filter(site => site !== bench.site)));
+      await bench.workWith(printer);
       await bench.reaches('IDLE');
       await bench.workWith(bench.site);
     },
@@ -237,7 +194,9 @@ const deeds: Record<string, Deed> = {
     with: 'printer',
     if: ({ waiting }) => waiting.length > 0,
     async run(bench, random) {
-      const { site, computer, waiting } = bench;
+      const { site, waiting } = bench;
+      // The last one may have begun meanwhile.
+      if (waiting.length === 0) return;
       const job = random.pick(waiting);
       await computer.pressInList(job, 'Cancel task');
       site.ended.add(job);
@@ -260,7 +219,11 @@ const deeds: Record<string, Deed> = {
     when: ['IDLE', 'START_PROCESS', 'PAUSE_PROCESS'],
     // It begins its last job anew, which only the application knows that has sent it.
     if: ({ site, jobs, hasCrashed }) => site.isAtWork || (jobs.has(site.kept) && !hasCrashed),
-    run: async ({ site }) => site.machine.pressButton(),
+    async run({ site }) {
+      // Who presses right after somebody else’s Pause or Stop is overruled.
+      await pause(1500);
+      site.machine.pressButton();
+    },
   },
   'block the page': {
     when: ['START_PROCESS', 'PAUSE_PROCESS', 'FRAME_WORKING'],
@@ -272,48 +235,30 @@ const deeds: Record<string, Deed> = {
       maker.project.evaluate(block, random.between(500, 4000)).catch(() => {});
     },
   },
-  'lose answers': {
-    when: ['START_PROCESS', 'PAUSE_PROCESS', 'FRAME_WORKING'],
-    if: ({ site }) => mayBeLost(site),
-    async run({ site }, random) {
-      const { faults } = site.machine;
-      faults.silent = true;
-      site.silentUntil = performance.now() + 1000;
-      setTimeout(() => (faults.silent = false), random.between(100, 1000));
-    },
-  },
-  'cut the connection': {
-    when: ANY,
-    onPage: true,
-    if: ({ site }) => mayBeLost(site),
-    async run(bench, random) {
-      const { site } = bench;
-      await site.cut();
-      await waitFor(async () => !(await bench.isConnected()), `the loss of ${bench.name}`);
-      await pause(random.between(0, 1000));
-      await site.mend();
-      await waitFor(areConnected(site), `the return of ${bench.name}`, 60_000);
-    },
-  },
   'cut the connection while the disk is full': {
     when: ANY,
     onPage: true,
-    if: ({ site, computer }) => Boolean(computer.disk) && mayBeLost(site),
+    if: mayBeLost,
     async run(bench, random) {
-      const disk = bench.computer.disk!;
-      disk.fill();
-      await deeds['cut the connection'].run(bench, random).finally(disk.makeRoom);
+      const { site } = bench;
+      computer.disk?.fill();
+      try {
+        await site.cut();
+        await waitFor(async () => !(await bench.isConnected()), `the loss of ${bench.name}`);
+        await pause(random.between(0, 1000));
+        await site.mend();
+        await waitFor(bench.isConnected, `the return of ${bench.name}`, 60_000);
+      } finally {
+        computer.disk?.makeRoom();
+      }
     },
   },
   'crash the page': {
     when: ANY,
     onPage: true,
     async run(bench) {
-      const { site, computer } = bench;
       const wasFraming = bench.state === 'FRAME_WORKING';
-      // A network machine that was silent too long is given up a moment later, and only a page connects it again.
-      if (site.type === 'WIFI') await pause(Math.max(0, site.silentUntil + 2000 - performance.now()));
-      await waitFor(() => !site.machine.faults.silent && bench.isConnected(), `the connection of ${bench.name}`);
+      await waitFor(bench.isConnected, `the connection of ${bench.name}`);
       await computer.app.crash(bench.id);
       bench.hasCrashed = true;
       await computer.app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
@@ -336,7 +281,7 @@ const deeds: Record<string, Deed> = {
   },
   'crash the tab bar': {
     when: ANY,
-    async run({ computer }) {
+    async run() {
       const begin = () => document.getElementById('taskListButton') && performance.timeOrigin;
       const before = await (await computer.tabBar()).evaluate(begin);
       await computer.app.crash('common');
@@ -355,11 +300,11 @@ const deeds: Record<string, Deed> = {
     when: ANY,
     needsCrash: true,
     async run(bench) {
-      await bench.computer.showList(false);
+      await computer.showList(false);
       await bench.maker.show();
       const { hostname } = new URL(bench.maker.project.url());
       const isWanted = (frame: Frame) => frame.url().includes(`//${hostname}/pages/crash-page/`);
-      const crashPage = await bench.computer.app.frame(isWanted, 'the crash page');
+      const crashPage = await computer.app.frame(isWanted, 'the crash page');
       await bench.maker.press('Restore project', crashPage);
       await waitFor(bench.isConnected, `${bench.name} in the restored project`, 60_000);
       bench.hasCrashed = false;
@@ -376,27 +321,19 @@ const deeds: Record<string, Deed> = {
 };
 
 /** Whoever stands beside it must be able to stop it: some view offers that, or the machine stands still. */
-async function isInHand(site: Site): Promise<boolean> {
-  const { framedAt, machine } = site;
-  if (machine.work.isAt('FRAME_WORKING'))
-    return Boolean(
-      framedAt &&
-      !framedAt.hasCrashed &&
-      (await framedAt.maker.project.evaluate(() => document.body.innerText.includes('Stop framing'))),
-    );
-  for (const bench of at(site))
-    for (const job of bench.waiting) if (!(await bench.computer.offers(job)).includes('Cancel task')) return false;
-  if (!site.isAtWork) return true;
-  const offers = await at(site)
-    .find(({ jobs }) => jobs.has(site.job))
-    ?.computer.offers(site.job);
-  const next = machine.work.isAt('START_PROCESS') ? 'Pause' : 'Continue';
-  return Boolean(offers?.includes('Cancel task') && offers.includes(next));
+async function isInHand({ site, state, hasCrashed, maker, jobs, waiting }: Bench): Promise<boolean> {
+  if (state === 'FRAME_WORKING')
+    return !hasCrashed && maker.project.evaluate(() => document.body.innerText.includes('Stop framing'));
+  for (const job of waiting) if (!(await computer.offers(job)).includes('Cancel task')) return false;
+  if (!site.isAtWork || !jobs.has(site.job)) return true;
+  const offers = await computer.offers(site.job);
+  const next = state === 'START_PROCESS' ? 'Pause' : 'Continue';
+  return offers.includes('Cancel task') && offers.includes(next);
 }
 
 /** Somebody else may hold the machine since their hands are in it. */
 async function isLeftToOthers(bench: Bench): Promise<boolean> {
-  if (bench.hasCrashed || !bench.site.isAtWork || bench.state !== 'ELSEWHERE') return true;
+  if (bench.hasCrashed || bench.state !== 'ELSEWHERE') return true;
   const shown = ['#process-pause', '#process-continue', '#process-cancel'].map(button => bench.isVisible(button));
   return !(await Promise.all(shown)).includes(true);
 }
@@ -409,9 +346,7 @@ it(
   async () => {
     await inRandomRounds({ rounds: 1 }, async random => {
       for (let step = 0; step < 8; step++) {
-        // Opening one takes longer than all that is done there.
-        const bench = random.pick(benches.filter(random.chance(0.8) ? ({ isOpen }) => isOpen : mayOpen));
-        await open(bench);
+        const bench = random.pick(benches);
         const possible = Object.entries(deeds).filter(
           ([, deed]) =>
             deed.when.includes(bench.state) &&
@@ -426,32 +361,30 @@ it(
         // Between two prints a printer rests for a moment, and then goes on by itself.
         const isSettled = () => sites.every(site => site.isAtWork || site.waiting.length === 0);
         await waitFor(isSettled, 'the next print');
-        for (const { computer } of benches.filter(one => one.isOpen && one === firstOf(one)))
-          await computer.leaveLostProjects();
+        await computer.leaveLostProjects();
         const others = sites.filter(site => site !== bench.site);
         const before = others.map(({ summary }) => summary);
         try {
           await run(bench, random);
-          for (const site of sites)
-            await waitFor(() => isInHand(site), `a way to stop ${site.name} (${site.summary})`, 6000);
-          for (const one of benches.filter(({ isOpen }) => isOpen))
+          for (const one of benches) {
+            await waitFor(() => isInHand(one), `a way to stop ${one.name} (${one.site.summary})`, 6000);
             await waitFor(() => isLeftToOthers(one), `the end of buttons for another’s job at ${one.name}`, 6000);
+          }
           expect(others.map(({ summary }) => summary)).toEqual(before);
           expect(sites.flatMap(wronglyEnded)).toEqual([]);
         } catch (error) {
-          for (const app of App.running) await app.look(`machines at random, ${[...App.running].indexOf(app) + 1}`);
+          await computer.app.look('machines at random');
           throw new Error(`${(error as Error).message} after: ${history.slice(-12).join('; ')}`, { cause: error });
         }
       }
     });
     // The end of the application ends framing.
-    for (const bench of benches)
-      if (bench.isOpen && bench.state === 'IDLE' && !bench.hasCrashed && !bench.site.isPrinter)
-        await deeds.frame.run(bench, undefined!);
-    const apps = [...App.running];
-    for (const { host } of apps) host.kill('SIGTERM');
-    await Promise.all(apps.map(app => app.exited()));
-    expect(sites.filter(({ machine }) => machine.work.isAt('FRAME_WORKING'))).toEqual([]);
+    const [bench] = benches;
+    if (bench.state === 'IDLE' && !bench.hasCrashed) await deeds.frame.run(bench, undefined!);
+    const { app } = computer;
+    app.host.kill('SIGTERM');
+    await app.exited();
+    expect(laser.machine.work.isAt('FRAME_WORKING')).toBe(false);
   },
   2 ** 31 - 1,
 );

@@ -1,5 +1,6 @@
 import { NetworkSide, SerialSide, SimulatedMachine, type ModelName } from '../../simulator/machine';
-import { App, waitFor } from '../app';
+import { COMMAND } from '../../src/protocol/machine-commands';
+import { type App, waitFor } from '../app';
 import { Maker } from './maker';
 import type { Random } from './random';
 import { findModelInCopy, hasDrawingInCopy } from './recovery-copy';
@@ -9,8 +10,6 @@ import type { smallDisk } from './small-disk';
 const SLOW = 0.001;
 /** How soon a machine hears an order, also while tests keep the processors busy. */
 const SOON = 1000;
-/** While answers get lost, an order may go out several times. */
-const LATE = 4000;
 
 export const pause = (delay: number) => new Promise(done => setTimeout(done, delay));
 
@@ -20,11 +19,8 @@ export type Press = 'click' | 'doubleClick';
 export class Computer {
   app!: App;
 
-  constructor(
-    readonly name: string,
-    /** Holds its data, and may be full. */
-    readonly disk?: ReturnType<typeof smallDisk>,
-  ) {}
+  /** The disk holds its data, and may be full. */
+  constructor(readonly disk?: ReturnType<typeof smallDisk>) {}
 
   tabBar = () => this.app.view('common');
 
@@ -33,12 +29,15 @@ export class Computer {
   }
 
   async showList(isOpen: boolean): Promise<void> {
-    const bar = await this.tabBar();
-    const isOther = await bar.evaluate(
-      open => document.getElementById('taskListButton')!.ariaExpanded !== String(open),
-      isOpen,
-    );
-    if (isOther) await (await this.hand()).click('#taskListButton');
+    const isSo = (open: boolean) => document.getElementById('taskListButton')!.ariaExpanded === String(open);
+    const isDone = async () => {
+      if (await (await this.tabBar()).evaluate(isSo, isOpen)) return true;
+      // As soon as no machine works any more, it may lie over the list.
+      await this.leaveLostProjects();
+      await (await this.hand()).clickIfThere('#taskListButton');
+      return false;
+    };
+    await waitFor(isDone, `the list of jobs ${isOpen ? 'open' : 'closed'}`);
   }
 
   /** What has crashed before, the tab bar offers once it has begun anew and no machine works. */
@@ -68,9 +67,6 @@ export class Computer {
 /** A machine and the way to it. */
 export abstract class Site {
   readonly machine: SimulatedMachine;
-  silentUntil = 0;
-  /** Where its way round a job was begun. */
-  framedAt?: Bench;
   /** Prints that somebody has ended. */
   readonly ended = new Set<string>();
 
@@ -92,6 +88,14 @@ export abstract class Site {
   }
   get isAtWork(): boolean {
     return this.machine.work.isAt('START_PROCESS', 'PAUSE_PROCESS');
+  }
+  /** With a job that it got from another computer. */
+  async beginElsewhere(): Promise<void> {
+    const way = async function* () {
+      yield Buffer.from('G1X100F600S50\n');
+    };
+    await this.machine.store(`theirs-${Date.now()}.gcode`, way());
+    this.machine.answer(COMMAND.start);
   }
   /** The job that it works on, or has worked on last. */
   get job(): string {
@@ -152,7 +156,7 @@ export class Bench {
   ) {}
 
   get name(): string {
-    return `${this.site.name} from ${this.computer.name}`;
+    return this.site.name;
   }
   get id(): string {
     return this.maker.id;
@@ -166,8 +170,7 @@ export class Bench {
     const { site } = this;
     const { status } = site.machine.work.status;
     if (site.isAtWork) return this.jobs.has(site.job) ? (status as State) : 'ELSEWHERE';
-    if (status !== 'FRAME_WORKING') return 'IDLE';
-    return site.framedAt === this ? status : 'ELSEWHERE';
+    return status === 'FRAME_WORKING' ? status : 'IDLE';
   }
 
   /** An order has been given: the machine itself says whether it has arrived. */
@@ -176,12 +179,7 @@ export class Bench {
     await this.sees(() => wanted.includes(this.state as State), `${wanted} after ${before}`);
   }
   async sees(isTrue: () => boolean, what: string): Promise<void> {
-    const limit = performance.now() < this.site.silentUntil ? LATE : SOON;
-    await waitFor(isTrue, `${this.name}: ${what}`, limit);
-  }
-
-  get isOpen(): boolean {
-    return (this.maker as Maker | undefined) !== undefined;
+    await waitFor(isTrue, `${this.name}: ${what}`, SOON);
   }
 
   /** With the computer, whose window is introduced to its first machine. */
