@@ -282,6 +282,8 @@ export class MachineExtension extends JobBuilder {
     this.framesForPage = true;
     try {
       await this.steer('frame');
+      // What the machine did for somebody else has ended before that.
+      this.framesForPage ||= this.isFraming;
     } finally {
       // Also when nobody knows whether it has begun.
       if (!this.isActive) await this.steer('stop');
