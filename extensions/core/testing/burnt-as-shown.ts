@@ -140,7 +140,8 @@ export function compareBurns(
     // Those that were made on the way have random ids.
     const name = id.length > 10 ? `a ${type.toLowerCase()}` : id;
     const { x, y, width, height } = canvas.getRealBoundsOf(element);
-    const isBeside = x < -0.01 || y < -0.01 || x + width > worldWidth + 0.01 || y + height > worldHeight + 0.01;
+    // What only reaches beyond the edge is made as long as the beam doesn't.
+    const isBeside = x + width < 0 || y + height < 0 || x > worldWidth || y > worldHeight;
     const isCut = record?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
     if (!element.visible || record?.processIgnore || isBeside) {
       if (own.length) faults.push(`${name} is made, though it isn’t to`);

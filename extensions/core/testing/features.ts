@@ -207,7 +207,8 @@ export const FEATURES: Record<string, Feature> = {
   unite: plain(combine('unite')),
   subtract: plain(combine('subtract')),
   'make a compound path': plain(all('makeCompoundPath', 'shape', 2)),
-  'release a compound path': same(all('releaseCompoundPath', 'shape')),
+  // Holes become areas of their own.
+  'release a compound path': plain(all('releaseCompoundPath', 'shape')),
   'move a node': plain(async someone => {
     const [id] = await someone.choose('shape', { most: 1 });
     if (!someone.editor.isWholeSelectionFree()) throw new NotOffered('locked');
