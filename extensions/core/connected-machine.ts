@@ -88,7 +88,7 @@ export class ConnectedMachine extends BaseExtension {
     }
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
-    // Somebody may have paused it meanwhile.
+    // It may have been paused meanwhile.
     this.follow((await this.findJob(report)) ? await this.askStatus() : report);
     await this.bed.ask(this.connection);
   }

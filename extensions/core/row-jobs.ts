@@ -88,7 +88,7 @@ export class RowJobs {
     return this.next?.templateId;
   }
 
-  /** Called before anything waits: meanwhile somebody may change the row. */
+  /** Called before anything waits: rows may change meanwhile. */
   describe(templateId: string, canvasId: string): BuiltRow {
     const made = this.service.readRow?.(templateId, canvasId);
     return { templateId, canvasId, made, isRestart: this.finished === this.state.rows.length };
@@ -104,7 +104,7 @@ export class RowJobs {
     this.read();
   }
 
-  /** Some rows wouldn't be made because somebody has passed them over, or all would be made once more. */
+  /** Some rows were passed over, or all would be made once more. */
   get canTakeBack(): boolean {
     const { restarted, canvasId } = this.state;
     return restarted?.canvasId === canvasId || this.passed.length > 0;

@@ -139,7 +139,7 @@ export class Ext extends extensionOf(printer) {
     if (this.deviceInfo.status !== status) this.deviceInfo = { status };
   }
 
-  /** The job keeps its picture: meanwhile somebody may look at what comes next, or load the page anew. */
+  /** The job keeps its picture: the page may show another one by then, or be loaded anew. */
   protected override async fill(job: Job): Promise<void> {
     const picture = fetch(this.picture.value).then(answer => answer.blob());
     const [content] = await Promise.all([picture, super.fill(job)]);
@@ -256,7 +256,7 @@ export class Ext extends extensionOf(printer) {
     const { appContext } = this.contexts;
     const store = appContext.processingStore;
     await this.preparePrint(ids, useAutoPosition);
-    // Somebody has gone to another machine meanwhile.
+    // The project has another machine by now.
     if (!this.isActive) return;
     store?.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
     await this.processing.setProcessingVisible({ visible: true, enableDataSource: true });

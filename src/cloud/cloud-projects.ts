@@ -2,7 +2,7 @@ import { getDomain } from '@/platform/services/environment';
 import { gzipJson, requestOnce, serviceClient } from '@/platform/services/request';
 import type { Account } from '@/recovery/project-source';
 
-// Each request is made for the account that is given: what somebody began never goes on as the next one's.
+// Each request is made for the account that is given: what one user began never goes on as the next one's.
 
 const headersOf = ({ token }: Account) => ({ 'content-type': 'application/json;charset=UTF-8', uToken: token });
 

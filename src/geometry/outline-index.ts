@@ -59,7 +59,7 @@ interface Entry<T> extends Box {
   outline: T;
   size: number;
   lean: number;
-  /** Made when somebody asks. */
+  /** Made at the first question. */
   contains?: (x: number, y: number) => boolean;
 }
 

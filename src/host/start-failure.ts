@@ -27,7 +27,7 @@ const keepPrivate = (folder: string) => {
   try {
     chmodSync(folder, 0o700);
   } catch {
-    // It belongs to somebody else, who decides.
+    // It belongs to another user, who decides.
   }
 };
 

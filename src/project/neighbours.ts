@@ -213,7 +213,7 @@ export interface CloudSide {
   handleSaveProject(): Promise<void>;
   /** Whether the cloud has all that the project has; nothing for a project that isn't there. */
   hasLatest(): Promise<boolean | undefined>;
-  /** Tells the user when somebody has changed the project there. */
+  /** Tells the user when the project was changed there from elsewhere. */
   tellNewerVersion(): Promise<void>;
   /** Closes the tab when everything is saved; otherwise it stays. */
   closeProjectUploadToCloud(): Promise<void>;

@@ -20,7 +20,7 @@ export class LeadLineView extends EventEmitter implements CanvasPlugin {
 
   constructor(
     private readonly lines: LeadLines,
-    /** Somebody else may have changed the lines: undo, or the tool. */
+    /** Called when undo or the tool has changed the lines. */
     private readonly report: () => void = () => {},
     private readonly findCanvas = () => lines.canvas,
   ) {

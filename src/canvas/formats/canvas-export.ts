@@ -93,7 +93,7 @@ export class CanvasExportMixin {
     if (options.clearSelected) this.clearSelected();
     await untilReady(elements);
     if (options.imageData) insistOnAdjusted(elements);
-    // Photographs take their time, in which somebody may go on drawing: what is cut mustn't leave what was engraved before.
+    // Outlines and pictures are taken at the same moment: while photographs are written, the drawing may change.
     const taken = elements.flatMap(element => this.takeData(options, element) ?? []);
     const items: CanvasDataItem[] = [];
     try {

@@ -65,7 +65,7 @@ export function joinFilterLists(record: ElementRecord): ElementRecord {
   return { ...rest, filterList: [...new Set([...filterList, ...(filterList_V2 ?? [])])] };
 }
 
-/** It is there only as long as somebody may still type into it. */
+/** It is there only while it is being written. */
 const isEmptyText = (element: SceneElement & { text?: string }): boolean =>
   element.type === DISPLAY_TYPE.TEXT && !element.text?.trim();
 

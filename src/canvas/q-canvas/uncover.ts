@@ -70,7 +70,7 @@ export function meetCover(canvas: QCanvas, cover: Cover, origin: PointLike): voi
   else detours.set(canvas, { by: { x: 0, y: 0 }, place: placeOnPage(canvas, origin), cover, origin });
 }
 
-/** The view was fitted anew, into a window of another size or because somebody asked: what lies over it is still there. */
+/** The view was fitted anew; what lies over it is still there. */
 export function uncoverFittedDrawing(canvas: QCanvas): void {
   const detour = detours.get(canvas);
   if (!detour) return;

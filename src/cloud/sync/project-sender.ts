@@ -174,7 +174,7 @@ async function sendBody(service: CloudSyncService, cloudProjectId: string, prepa
   return outcome;
 }
 
-/** Lets the cloud have what the project has. Only somebody else's change keeps it from that, and is never touched. */
+/** Lets the cloud have what the project has. A change from elsewhere keeps it from that, and is never touched. */
 export async function updateProjectInfo(options: PrepareOptions): Promise<StepResult> {
   const service = new CloudSyncService(options.account);
   const sync = useCloudSyncQueueStore();

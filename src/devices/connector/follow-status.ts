@@ -88,7 +88,7 @@ export const followingStatus = (state: ConnectorState) => {
     if (!status) return;
     const written = ext.generateProcessingTask(status).catch(error => logger.error('=> task list', error));
     ext.pushProcessingStatusToMessageCenter(status);
-    // The list may be slow to answer, and somebody may have sent the next job by then.
+    // The list may be slow to answer: by then the next job may have begun.
     if (ENDED.includes(status))
       Object.assign(ext, { againProcess: false, hasUploadGcode: false, firstStartProcess: true });
     await written;

@@ -22,7 +22,7 @@ const QUESTION = { name: 'report', job: FRAME } as const;
 
 type Run = Pick<MachineReport, 'status' | 'time'>;
 
-/** Somebody has pressed Pause or Stop. It stands until the machine obeys, however long that is out of reach. */
+/** A press on Pause or Stop. It stands until the machine obeys, however long that is out of reach. */
 interface Brake {
   name: 'pause' | 'stop';
   job: string;

@@ -114,7 +114,7 @@ export class Steering {
     if (machine.search === search) this.giveUp(way);
   }
 
-  /** Somebody has closed the connection, or all of them: it isn't looked for. */
+  /** The connection, or all of them, was closed on purpose: it isn't looked for. */
   giveUp(way?: string): void {
     if (way) this.ports.note(way);
     for (const machine of this.all(({ search }) => !way || search?.way === way)) machine.search = undefined;

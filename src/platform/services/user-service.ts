@@ -27,7 +27,7 @@ export const getUserLearnCredential = (params: { certType: string }) =>
 
 export const getBadgeListByApi = () => ask<Record<string, any>>('/v1/safety/getBadge', { headers: JSON_HEADERS });
 
-/** Tells the service which machine the user works with, when somebody is logged in. Never rejects. */
+/** Tells the service which machine a logged-in user works with. Never rejects. */
 export async function reportDeviceInfo(data: { sn: string; device: string; connectType: string }): Promise<void> {
   const uToken = getLocalUToken();
   if (!uToken) return;

@@ -35,7 +35,7 @@ export function letGo(record: TypeParameters): void {
   delete record.parameter.official;
 }
 
-/** What somebody sets in the block that counts. */
+/** What the user sets in the block that counts. */
 export function setOwn(record: TypeParameters, values: Values): void {
   record.own = { ...record.own, ...deepCopy(values) };
   Object.assign((record.parameter[blockNameOf(record)] ??= {}), deepCopy(values));

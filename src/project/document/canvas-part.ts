@@ -34,7 +34,7 @@ export async function withTable(record: CanvasRecord): Promise<CanvasRecord> {
   return batchData && Object.keys(batchData).length ? { ...record, batchData } : record;
 }
 
-/** Whose parameters belong to it: without the record, since they change once a second while somebody looks for a value. */
+/** Whose parameters belong to it: without the record, since they change much more often. */
 export function contentOf(id: string): { id: string; displays: { id?: string }[] } | undefined {
   const canvas = QCanvasManager.getCanvas(id);
   return canvas && { id, displays: canvas.storedElements() };

@@ -6,7 +6,7 @@ import { useProjectState } from '../stores/project-state';
 import { isProjectChanged } from './live-document';
 import { findObstacle, hasPlace } from './own-file';
 
-/** Tells who is about to make the project when somebody has changed it meanwhile, perhaps since it was wrong. */
+/** Before a project is made: tells that it was changed elsewhere, perhaps since it was wrong. */
 export async function tellNewerVersion(): Promise<void> {
   const { projectID: id, path, fileType } = useProjectState();
   if (fileType === FileType.CLOUD) return neighbours.cloud.tellNewerVersion?.();

@@ -51,7 +51,7 @@ function tellFailure(reason?: TextKey): void {
   });
 }
 
-/** The file holds somebody else's work. */
+/** The file holds what another program or computer has written. */
 const askToOverwrite = (path: string): Promise<Answer> =>
   ask({
     title: 'component.modal.confirm_title',

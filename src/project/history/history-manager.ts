@@ -220,7 +220,7 @@ export class HistoryManager extends EventEmitter {
   updateEnableStatus(): void {
     const { length } = this.operationStack;
     const { undo, redo } = this.#waiting;
-    // Somebody who looks at what a step has changed takes it back and makes it again faster than it is done.
+    // Undo and redo come faster than they are done.
     const enableUndo = this.stackPointer > 0 || (redo > 0 && length > 0);
     const enableRedo = this.stackPointer < length || (undo > 0 && length > 0);
     if (enableUndo === this.enableUndo && enableRedo === this.enableRedo) return;

@@ -15,7 +15,7 @@ const MAYBE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
 const isAmbiguous = (text: string): boolean =>
   MAYBE_THOUSANDS.test(text) && !(0.5).toLocaleString(document.documentElement.lang || 'en').includes(',');
 
-/** The number that somebody has typed, with a decimal comma too: null for nothing, NaN for what is no number. */
+/** The number that was typed, with a decimal comma too: null for nothing, NaN for what is no number. */
 export function readNumber(typed: string): number | null {
   const text = typed.normalize('NFKC').trim();
   if (text === '') return null;
@@ -38,7 +38,7 @@ export function readWholeNumber(typed: string, most = Infinity): number | null {
   return Math.abs(number) <= most ? number : NaN;
 }
 
-/** Millimetres in each unit of length that somebody may type. */
+/** Millimetres in each unit of length that may be typed. */
 const LENGTHS: Record<string, number | undefined> = { mm: 1, cm: 10, in: 25.4, inch: 25.4, '"': 25.4 };
 
 /** The number that `read` finds in "33 mm" or "1 in", in the field's own unit. */

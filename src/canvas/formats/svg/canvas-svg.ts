@@ -140,7 +140,7 @@ export async function generateSvg(
   }
 }
 
-/** While pictures load and letters are united, somebody may select something else. */
+/** Taken before anything waits: the selection may change while pictures load. */
 async function withReadyElements(canvas: QCanvas, options: SvgExportOptions): Promise<SvgExportOptions> {
   if (options.autoEndEditMode) canvas.finishCurMode();
   const objs = canvas.getViewportDisplayObjects(options.query ?? options.objs);

@@ -40,7 +40,7 @@ export const useAiFilterQueue = (maxTasks = 5, interval?: number): ImageTaskQueu
     interval,
   );
 
-/** Whether a task can be begun: the computer is online and somebody is signed in. */
+/** Whether a task can be begun: online, and signed in. */
 export async function checkNetworkAndAuth(): Promise<boolean> {
   if (!useNetwork().isOnline.value) {
     tell('error', GENERATION_FAILED);
@@ -83,7 +83,7 @@ export function createAiFilterTask(displayId: string, filterName: string): Promi
   });
 }
 
-/** Brings what somebody had begun in the project before this page. */
+/** Brings what an earlier page of the project has begun. */
 export async function goOnFiltering(uid: string): Promise<void> {
   for (const { task, outcome } of await queue().goOn(uid))
     void follow(task.originDisplayId, task.aiFilterName!, () => outcome);

@@ -150,7 +150,7 @@ export class ImageTaskQueue {
     return this.#follow(task, async () => ({ task_id: task.taskId }));
   }
 
-  /** Goes on with what somebody had begun before this page, and gives each task with its outcome. */
+  /** Goes on with what an earlier page has begun, and gives each task with its outcome. */
   async goOn(uid: string): Promise<{ task: ImageTask; outcome: Promise<TaskOutcome> }[]> {
     const kept = await findKeptTasks(this.kind.scene, uid);
     const tasks = kept.filter(({ key }) => !this.#tasks.has(key));

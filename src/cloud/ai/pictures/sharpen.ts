@@ -45,7 +45,7 @@ export const createImageEnhanceTask = (element: { id: string; originBase64: stri
     return queue().addTask({ originDisplayId: element.id, taskName, thumbnail }, account, origin);
   });
 
-/** Brings what somebody had begun in the project before this page. */
+/** Brings what an earlier page of the project has begun. */
 export async function goOnSharpening(uid: string): Promise<void> {
   for (const { task, outcome } of await queue().goOn(uid)) void follow(task.originDisplayId, () => outcome);
 }

@@ -40,7 +40,7 @@ export async function updateVarDisplay(
   return answers;
 }
 
-/** What a row leaves empty isn't there: the template's own content would be somebody else's. */
+/** What a row leaves empty isn't there: the template's own content belongs to another row. */
 async function applyRow(cells: readonly ResolvedCell[], canvas: QCanvas): Promise<Replacements> {
   const empty = cells.filter(({ sourceData }) => !sourceData).map(({ id }) => id);
   const answers = await updateVarDisplay(cells, canvas, { onFailure: id => empty.push(id) });

@@ -5,7 +5,7 @@ import { hasFile, type BatchRow, type BatchTable } from './table';
 /** By variable: the text, or the id of the file. */
 export type RowContents = Record<string, string>;
 
-/** What a job makes, or has made. Without an id, somebody doesn't want the piece. */
+/** What a job makes, or has made. Without an id, the piece isn't wanted. */
 export interface RowJob {
   id: string;
   isFinished: boolean;
@@ -107,7 +107,7 @@ export class Ledger {
     return this.#share(this.#rowsOf(table), this.#seriesOf(table).pieces);
   }
 
-  /** A job gets on its way, or somebody doesn't want a piece, or wants it after all. */
+  /** A job gets on its way, or a piece isn't wanted, or wanted after all. */
   note(table: BatchTable, job: Piece): void {
     const series = this.#seriesOf(table);
     const shown = this.#show(job.made);

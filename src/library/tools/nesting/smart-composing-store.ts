@@ -29,7 +29,7 @@ interface NestingItem {
 export const useSmartComposingStore = defineStore('smartComposing', () => {
   const config = reactive<NestingSettings>({ ...DEFAULT_LASER_SMART_COMPOSING_ARGS });
   const isPrintType = ref(false);
-  /** The sheet's size, unless somebody gives it another one. */
+  /** The sheet's size, unless the user gives it another one. */
   const usual: { width: number; height: number } = pick(DEFAULT_LASER_SMART_COMPOSING_ARGS, 'width', 'height');
   /** The computation that counts; a late answer of another doesn't. */
   let run = '';

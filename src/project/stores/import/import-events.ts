@@ -25,7 +25,7 @@ const aboutRequest = ({ file, source = 'unknown', traceInfo }: OpenImageOptions)
 export const trackFailedImport = (request: OpenImageOptions, message: string): void =>
   gtmImportFile({ result: 'failed', message, ...aboutRequest(request) });
 
-/** Large drawings take a while to count: only when somebody wants to know. */
+/** Large drawings take a while to count: only when asked. */
 export const trackImport = (
   request: OpenImageOptions,
   { data }: EditorResource,
