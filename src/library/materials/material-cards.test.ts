@@ -29,7 +29,6 @@ it('names built-in materials in the language of the page, and finds them by that
   const german = { language: 'de', translate: (text: string) => String(findText(de, text) ?? text) };
   const cards = toCards([...builtInMaterials, material(9, { name: { en: 'Denim' } })], german);
   expect(cards.filter(({ label, name }) => label === (name as { en: string }).en).map(({ label }) => label)).toEqual([
-    'MDF 3 mm',
     'Denim',
   ]);
   expect(searchCards(cards, 'sperrholz', german.translate).length).toBe(2);
