@@ -18,6 +18,9 @@ it('takes the named file when the design has none', async () => {
   expect(await namesOf({ makingId: 7, url: 'https://a.example/b.kvx', name: 'b' }, 0)).toEqual(['b']);
 });
 
-it.each(['file:///etc/passwd', '/etc/passwd', undefined])('refuses %s', async url => {
-  await expect(getDesignRequests({ url }, 0)).rejects.toThrow();
-});
+it.each(['file:///etc/passwd', '/etc/passwd', 'http://P-1.loomwork.localhost/~/file/home/a.kvx', undefined])(
+  'refuses %s',
+  async url => {
+    await expect(getDesignRequests({ url }, 0)).rejects.toThrow();
+  },
+);

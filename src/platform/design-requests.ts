@@ -1,3 +1,4 @@
+import { SHELL_ORIGIN } from '@/protocol/shell-page';
 import { FileType, MAX_TAB_LENGTH } from '@/protocol/view-events';
 import { GTM_SOURCE } from './analytics/sources';
 import { logger } from './logger';
@@ -10,9 +11,12 @@ export interface DesignCommand {
   makingId?: string | number;
 }
 
-/** Pages outside may only name files of the web, never of this computer. */
-export const isWebAddress = (url: unknown): url is string =>
-  typeof url === 'string' && URL.canParse(url) && /^https?:$/.test(new URL(url).protocol);
+/** Pages outside may only name files of the web, never of this computer: our own pages' addresses lead there, too. */
+export const isWebAddress = (url: unknown): url is string => {
+  if (typeof url !== 'string' || !URL.canParse(url)) return false;
+  const { protocol, hostname } = new URL(url);
+  return /^https?:$/.test(protocol) && !`.${hostname}`.endsWith(`.${new URL(SHELL_ORIGIN).hostname}`);
+};
 
 /** The project tabs to ask for, one after the other. */
 export async function getDesignRequests({ url, name, makingId }: DesignCommand, openTabs: number) {
