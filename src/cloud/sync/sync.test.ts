@@ -219,6 +219,22 @@ it('lets who saves second decide, and changes neither copy before', async () => 
   expect(sync().showVersionUpdateDialog).toBe(true);
 });
 
+it('sends the first edit of an opened project though the storage keeps silent about a picture', async () => {
+  await newProject('silent');
+  draw(photo('p', 'a'));
+  await firstUploadProject('upload');
+  fail('failing', Infinity, 'storage');
+  await open('there', 'cloud', { cloudProjectId: sync().cloudProjectId! });
+  online.simulator.faults.clear();
+  fail('stalled', Infinity, 'storage');
+  draw(rectangle('b'));
+  const isThere = async () => {
+    await processQueue();
+    expect(JSON.stringify(stored())).toContain('"id":"b"');
+  };
+  await vi.waitFor(isThere, { timeout: BUSY, interval: 500 });
+}, 30_000);
+
 it('says that another computer has saved, also where nothing has changed', async () => {
   await newProject('idle');
   draw(rectangle('a'));

@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core';
 import { nextTick } from 'vue';
 import { gtmImportProject } from '@/platform/analytics/application-events';
 import { fileHelper } from '@/platform/bridge';
@@ -18,6 +19,7 @@ import { QCanvasManager } from '../canvases/registry';
 import { buildDocument, visibleCanvases } from '../document/live-document';
 import { keepBlocks, noteUnchanged, opened } from '../document/opened-document';
 import type { DeviceBlock, ProjectDocument } from '../document/project-document';
+import { useOperationStore } from '../history/operation-store';
 import { neighbours } from '../neighbours';
 import { noteSaved, updateProjectStatus } from '../project-status';
 import { useCacheStore } from '../stores/cache-store';
@@ -148,10 +150,12 @@ export async function openProject(request: RenderRequest): Promise<void> {
 /** What the cloud has to do with the project from now on. */
 async function goOnInCloud({ type, openedFile }: RenderRequest): Promise<void> {
   const { cloud } = neighbours;
-  // What comes from there is no change of a project that lies there.
-  await fetchMissing().catch((error: unknown) => logger.warn('=> missing pictures', error));
-  if (type === FileType.CLOUD) await cloud.noteOpened?.();
-  else if (type === FileType.CACHE) await cloud.cloudProjectDisasterRecovery?.();
+  const fetching = fetchMissing().catch((error: unknown) => logger.warn('=> missing pictures', error));
+  if (type === FileType.CLOUD) {
+    // What comes from there is no change of a project that lies there. The user's first edit is, however late that comes.
+    await Promise.race([fetching, until(() => useOperationStore().enableUndo).toBe(true)]);
+    await cloud.noteOpened?.();
+  } else if (type === FileType.CACHE) await cloud.cloudProjectDisasterRecovery?.();
   else if (type === FileType.OLD_CLOUD)
     await cloud.firstUploadProject?.(CloudProjectActionType.UPLOAD, openedFile.fileOssId);
 }
