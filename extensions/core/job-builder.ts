@@ -1,3 +1,4 @@
+import type { SceneElement } from '@/canvas/contracts';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
 import type { LaserValues } from '@/protocol/element-parameters';
@@ -105,9 +106,9 @@ export class JobBuilder extends ConnectedMachine {
     return undefined;
   }
 
-  /** Ways by which the beam comes to the outlines of an element. */
-  protected leadInsOf(_elementId: string, _canvas: QCanvas): number[][] {
-    return [];
+  /** By element, the ways by which the beam comes to what it cuts. */
+  protected leadInsOf(_elements: readonly SceneElement[], _canvas: QCanvas): ReadonlyMap<string, number[][]> {
+    return new Map();
   }
 
   /** The job that was prepared last. */
@@ -162,7 +163,7 @@ export class JobBuilder extends ConnectedMachine {
       layerOrder: [...(editorStore.layerOrder ?? [])],
       folder: this.taskManager.tempTask.gcodeRoot + folder,
       types: this.getProcessingTypes({ mode }),
-      leadInsOf: id => this.leadInsOf(id, canvas),
+      leadInsOf: (elements, own) => this.leadInsOf(elements, own),
       headOf: values => this.headOf(values),
     };
     const workpiece = this.workpiece();

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
+import type { SceneElement } from '@/canvas/contracts';
 import { createTestCanvas } from '@/canvas/q-canvas/testing/test-canvas';
 import type { JobManifest } from '@/protocol/job-manifest';
 import { PROCESSING_TYPE } from '@/protocol/processing';
@@ -53,7 +54,7 @@ it('leads the beam to where the outline lies, though somebody moves it while a p
     canvas,
     records: { c: { processIgnore: true } },
     recordFor: () => ({ processingType: VECTOR_CUTTING, data: {} }),
-    leadInsOf: (id: string) => [[canvas.getElementById(id)!.position.x, 5]],
+    leadInsOf: (cut: SceneElement[]) => new Map(cut.map(({ id, position }) => [id, [[position.x, 5]]])),
     processingModeData: {},
     types: [laserType(VECTOR_CUTTING, [])],
     folder: 'job/',

@@ -1,3 +1,4 @@
+import type { SceneElement } from '@/canvas/contracts';
 import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { Contexts } from '@/devices/extension/contexts';
@@ -5,6 +6,8 @@ import type { ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/devi
 import { valuesInForce, type ElementParameters, type LaserValues } from '@/protocol/element-parameters';
 import type { JobElement, JobManifest } from '@/protocol/job-manifest';
 import { PATH_PLANNING, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+
+const { VECTOR_CUTTING } = PROCESSING_TYPE;
 
 /** All that a job is made of, taken at one moment. */
 export interface JobSource {
@@ -21,8 +24,8 @@ export interface JobSource {
   types: ProcessingTypeDescriptor[];
   /** Where drawings and manifest go, below the data folder, with a slash at its end. */
   folder: string;
-  /** Where the beam begins to cut an element. */
-  leadInsOf?(id: string): number[][];
+  /** By element, the ways by which the beam comes to what it cuts. */
+  leadInsOf?(elements: readonly SceneElement[], canvas: QCanvas): ReadonlyMap<string, number[][]>;
   /** G-code that stands before an element. */
   headOf?(values: LaserValues): string | undefined;
 }
@@ -105,9 +108,8 @@ export async function writeJobFolder(
   const newFile = (kind: 'drawing' | 'picture', ending: string) => `${kind}-${++files}.${ending}`;
   // From here on nobody can move anything until all outlines are taken, too.
   await Promise.all(wanted.map(element => element.whenReady?.()));
-  // A machine notes them on its elements: thousands that have nothing noted aren't asked one by one.
-  const noted = wanted.filter(({ customData }) => Object.keys(customData ?? {}).length);
-  const leadIns = new Map(noted.map(({ id }) => [id, leadInsOf?.(id)]));
+  const isCut = (element: SceneElement) => (recordOf(element)?.processingType ?? VECTOR_CUTTING) === VECTOR_CUTTING;
+  const leadIns = leadInsOf?.(wanted.filter(isCut), canvas);
   const items: CanvasDataItem[] = await canvas.getCanvasData({
     path: true,
     vectorAsNoFill: true,
@@ -154,8 +156,8 @@ export async function writeJobFolder(
     else {
       const filename = newFile('drawing', 'svg');
       await fileHelper.exactWriteFile(folder + filename, drawing(item));
-      const isCutThrough = type.value === PROCESSING_TYPE.VECTOR_CUTTING;
-      const ownLeadIns = isCutThrough ? leadIns.get(id) : undefined;
+      const isCutThrough = type.value === VECTOR_CUTTING;
+      const ownLeadIns = isCutThrough ? leadIns?.get(id) : undefined;
       elements.push({
         ...element,
         type: type.isFill ? 'Fill' : 'Vector',

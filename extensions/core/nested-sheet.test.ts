@@ -5,16 +5,19 @@ import { beforeAll, expect, it, vi } from 'vitest';
 import type { SceneElement } from '@/canvas/contracts';
 import { nestParts } from '@/compute/nesting/nest-parts';
 import { useSmartComposingStore } from '@/library/tools/nesting/smart-composing-store';
-import { rectangle } from '@/project/testing/open-editor';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { TangentLineType } from '@/protocol/lead-lines';
 import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';
-import type { LeadLines } from './lead-lines/lead-line-service';
+import type { JobSource } from './job-folder';
+import { LeadLines } from './lead-lines/lead-line-service';
 import type { Burn } from './testing/burnt-picture';
 import { MACHINES, openProjectWithMachines, settle } from './testing/project-with-machines';
 import { FLAT, writeJob } from './testing/write-job';
+
+const { VECTOR_CUTTING } = PROCESSING_TYPE;
 
 beforeAll(() => loadPathKitForTests());
 
@@ -61,7 +64,7 @@ it.each([MACHINES[0], MACHINES[2]])('cuts what was nested, with $extId as it com
     canvas.importDisplayJSON(drawn, { createNewID: false });
     canvas.selectSpecDisplays(ids);
     await settle();
-    forms.elementDataHandler('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
+    forms.elementDataHandler('processingType', VECTOR_CUTTING);
     const isHeld = random.chance();
     if (isHeld) forms.elementDataHandler('enableBreakPoint', true);
     await settle();
@@ -72,8 +75,7 @@ it.each([MACHINES[0], MACHINES[2]])('cuts what was nested, with $extId as it com
     expect(await nesting.startSmartComposing(ids, { ...nesting.config })).toMatchObject({ success: true });
     const leadLines = (connector.ext as unknown as { tangentLine?: LeadLines }).tangentLine;
     await leadLines?.generateAuto(ids, { tangentLineType: TangentLineType.OUTSIDE, length: 2 });
-    const leadInsOf = (id: string) =>
-      (leadLines?.drawnLines(id, canvas) ?? []).map(line => line.flatMap(({ x, y }) => [x, y]));
+    const leadInsOf: JobSource['leadInsOf'] = (...cut) => leadLines?.linesToCut(...cut).lines ?? new Map();
     const piece = { ...FLAT, params: { ...FLAT.params, area: { x: 0, y: 0, ...area } }, leadInsOf };
     const { job } = await writeJob(canvas, source.getProcessingData(), piece);
 
@@ -107,3 +109,40 @@ it.each([MACHINES[0], MACHINES[2]])('cuts what was nested, with $extId as it com
     project.close();
   }),
 );
+
+it('cuts into no copy that was laid beside a lead line later', async () => {
+  const canvas = (await openEditor()).canvas!;
+  const place = { x: 50, y: 50, width: 30, height: 20 };
+  canvas.importDisplayJSON([rectangle('part', place)], { createNewID: false });
+  const lines = new LeadLines(
+    () => canvas,
+    () => {},
+  );
+  await lines.generateAuto(['part'], { tangentLineType: TangentLineType.OUTSIDE, length: 5 });
+  const part = canvas.getElementById('part')!.toJSON(canvas.viewport);
+  const places = [-1, 0, 1].flatMap(column => [-1, 0, 1].map(row => ({ x: 50 + 31 * column, y: 50 + 21 * row })));
+  canvas.importDisplayJSON(
+    places.map(({ x, y }, at) => ({ ...part, id: `copy${at}`, x, y })),
+    { createNewID: false },
+  );
+  canvas.removeDisplay(canvas.getElementById('part')!);
+  const customize = { power: 50, speed: 100, repeat: 1 };
+  const data = { [VECTOR_CUTTING]: { materialType: 'customize', planType: '', parameter: { customize } } };
+  const record = { processingType: VECTOR_CUTTING, data };
+  const records = Object.fromEntries(places.map((_, at) => [`copy${at}`, record]));
+  let isAll = true;
+  const leadInsOf: JobSource['leadInsOf'] = (...cut) => {
+    const found = lines.linesToCut(...cut);
+    isAll = found.isAll;
+    return found.lines;
+  };
+  const { job } = await writeJob(canvas, records, { ...FLAT, leadInsOf });
+  expect(isAll).toBe(false);
+  const burns = job.steps.filter(({ power }) => power > 0);
+  const depths = places.flatMap(({ x, y }) =>
+    burns.map(burn => depthIn({ left: x, top: y, right: x + 30, bottom: y + 20 }, burn.x, burn.y)),
+  );
+  expect(Math.max(...depths)).toBeLessThan(0.02);
+  // Above the first row there is room.
+  expect(Math.min(...burns.map(({ y }) => y))).toBeLessThan(28);
+});

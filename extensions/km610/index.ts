@@ -1,5 +1,6 @@
 import { MachineType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { MACHINE_LIMITS } from '@/protocol/machine-commands';
+import type { SceneElement } from '@/canvas/contracts';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { LeadLineTool } from '../core/lead-lines/edit-plugin';
 import { LeadLines } from '../core/lead-lines/lead-line-service';
@@ -107,7 +108,9 @@ export class Ext extends extensionOf(cutter) {
     return { tangentLineData: this.tangentLine.getTangentLineDataById() };
   }
 
-  protected override leadInsOf(elementId: string, canvas: QCanvas): number[][] {
-    return this.tangentLine.drawnLines(elementId, canvas).map(line => line.flatMap(({ x, y }) => [x, y]));
+  protected override leadInsOf(elements: readonly SceneElement[], canvas: QCanvas): Map<string, number[][]> {
+    const { lines, isAll } = this.tangentLine.linesToCut(elements, canvas);
+    if (!isAll) this.warn('ext.lead_ins_left_out');
+    return lines;
   }
 }

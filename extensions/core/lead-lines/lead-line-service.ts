@@ -70,6 +70,29 @@ export class LeadLines implements LeadLineService {
     return linesOf(element).flatMap(line => (rings[line.ring] ? [drawLeadLine(rings[line.ring], line)] : []));
   }
 
+  /**
+   * For a job that cuts these elements, x and y in turn. Elements move after their lines were made, and copies take theirs
+   * along: a line that would cut into another part by now is left out.
+   */
+  linesToCut(elements: readonly SceneElement[], canvas: QCanvas): { lines: Map<string, number[][]>; isAll: boolean } {
+    const lines = new Map<string, number[][]>();
+    if (!elements.some(element => linesOf(element).length)) return { lines, isAll: true };
+    const cut = elements.filter(({ type }) => isOutlined(type));
+    const rings = cut.map(element => ringsOf(canvas, element));
+    const obstacles = new Obstacles(rings.flat(), rings.flat());
+    let isAll = true;
+    cut.forEach(({ id, customData }, i) => {
+      const own = linesOf({ customData }).filter(({ ring }) => rings[i][ring]);
+      const free = own.filter(line => obstacles.isFree(rings[i][line.ring], line));
+      isAll &&= free.length === own.length;
+      lines.set(
+        id,
+        free.map(line => drawLeadLine(rings[i][line.ring], line).flatMap(({ x, y }) => [x, y])),
+      );
+    });
+    return { lines, isAll };
+  }
+
   async generateAuto(
     ids: string[],
     { tangentLineType, length }: { tangentLineType: TangentLineType; length: number },

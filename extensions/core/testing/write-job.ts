@@ -8,7 +8,7 @@ import type { FramingSettings, JobElement, JobManifest, JobParams, JobResult } f
 import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { GcodePlanner } from '../../../simulator/machine/gcode-planner';
-import { writeJobFolder } from '../job-folder';
+import { writeJobFolder, type JobSource } from '../job-folder';
 import { laserType } from '../laser-settings';
 import type { Burn } from './burnt-picture';
 
@@ -28,7 +28,7 @@ export interface Workpiece {
   files: Record<string, unknown>;
   funcName?: string;
   diameter?: number;
-  leadInsOf?(id: string): number[][];
+  leadInsOf?: JobSource['leadInsOf'];
   heightAt(x: number, y: number): number;
 }
 
