@@ -11,8 +11,6 @@ import { furnishPage } from './testing/whole-project';
 /** What goes wrong today, by the features that it takes. Whoever mends one takes its line away. */
 const STILL_WRONG: [features: RegExp, fault: RegExp][] = [
   [/ignore/, /a part, gets another size|a hole, gets another size/],
-  // The page that is opened here notes its own machine in the copy before it reads it.
-  [/other machine.*come back after a crash/, /./],
 ];
 const isKnown = (fault: string, names: string) =>
   !process.env.KNOWN && STILL_WRONG.some(([features, words]) => features.test(names) && words.test(fault));

@@ -2,12 +2,13 @@ import { groupBy } from 'lodash-es';
 import type { SceneElement } from '@/canvas/contracts';
 import { getMatrixWithin } from '@/canvas/model/element-transform';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { neighbours } from '@/project/neighbours';
 import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import { drawPictures, pixelsOf } from '../../../tests/helpers/pixels';
 import { areApart, areTouching, comparePieces, distanceTo, type Cut, type Ring } from './compare-pieces';
 import type { Burn } from './read-burns';
-import { differ, Measure, type Spread } from './spread';
+import { differ, Measure, type Place, type Spread } from './spread';
 
 const PITCH = 0.1;
 const CUT_COLOR = 0xfe0002;
@@ -24,6 +25,14 @@ const ringsOf = (canvas: QCanvas, element: SceneElement): Ring[] => {
     return ring.length > 1 ? [ring] : [];
   });
 };
+
+/** As the machine's package shows them. */
+const leadLinesOf = (id: string): Ring[] =>
+  (neighbours.device.ext?.tangentLine?.getTangentLineDataById([id]) ?? []).flatMap(({ tangentLineData }) =>
+    tangentLineData.map(({ path = '' }) =>
+      Array.from(path.matchAll(/([-\d.]+) ([-\d.]+)/g), ([, x, y]) => [Number(x), Number(y)] as const),
+    ),
+  );
 
 interface Area {
   name: string;
@@ -176,9 +185,12 @@ export function compareBurns(
     }
     const values = valuesInForce(record);
     const kerf = (isCut && values.enableKerf && values.kerfDistance) || 0;
-    const leads = (element.customData?.leadLines as unknown[] | undefined)?.length ?? 0;
+    const leads = isCut ? leadLinesOf(id) : [];
     const isShared = values.common_edge && rings.some(hasNeighbour);
-    const isLoose = Boolean(isShared || values.enableBreakPoint || leads);
+    /** A line in common is cut as one of them. */
+    const others = isShared ? [...madeCuts.values()].flat() : [];
+    const isLoose = Boolean(isShared || values.enableBreakPoint || leads.length);
+    const isNear = (place: Place) => (line: Ring) => distanceTo(place, line) <= kerf / 2 + 0.1;
     if (isCut) outlines.push(...rings);
     const wanted = measureLines(rings);
     if (!isLoose) say(differ(found, wanted, 0.02 + (8 * kerf * rings.length) / wanted.amount, 0.15 + kerf));
@@ -194,12 +206,14 @@ export function compareBurns(
       way: new Measure(),
     }));
     cuts.push(...ownCuts);
+    if (leads.some(([start]) => !own.some(({ from }) => isNear(start)([from, from]))))
+      faults.push(`${name} has a lead line that isn’t cut`);
     for (const burn of own) {
       const middle = [(burn.from[0] + burn.to[0]) / 2, (burn.from[1] + burn.to[1]) / 2] as const;
       const distances = ownCuts.map(({ ring }) => distanceTo(middle, ring));
       const least = Math.min(...distances);
       const nearest = ownCuts[distances.indexOf(least)];
-      if (least > kerf / 2 + 0.1 + (leads && 1)) faults.push(`${name} is cut beside its outline`);
+      if (![...rings, ...leads, ...others].some(isNear(middle))) faults.push(`${name} is cut beside its outline`);
       if (!burn.isHolding) nearest.way.add(burn.from, burn.to);
       nearest.first = Math.min(nearest.first, turns.get(burn)!);
       nearest.last = Math.max(nearest.last, turns.get(burn)!);

@@ -145,6 +145,14 @@ async function maskPhoto(someone: SomeoneAtWork): Promise<void> {
   someone.editor.endEditMask();
 }
 
+const leadLines =
+  (tangentLineType: TangentLineType): Press =>
+  async someone => {
+    if (!neighbours.device.ext?.tangentLine) throw new NotOffered('no lead lines');
+    const ids = await someone.choose('shape');
+    await useTangentLineStore().generateAuto(ids, { tangentLineType, length: 1 }, { needRecord: true });
+  };
+
 const plain = (press: Press): Feature => ({ press });
 const same = (press: Press): Feature => ({ press, makes: 'the same' });
 const moved = (press: Press): Feature => ({ press, makes: 'moved' });
@@ -327,12 +335,8 @@ export const FEATURES: Record<string, Feature> = {
     await someone.choose('shape', { most: 1 });
     someone.set('processIgnore', true);
   }),
-  'lead lines': plain(async someone => {
-    if (!neighbours.device.ext?.tangentLine) throw new NotOffered('no lead lines');
-    const ids = await someone.choose('shape');
-    const settings = { tangentLineType: TangentLineType.INSIDE, length: 1 };
-    await useTangentLineStore().generateAuto(ids, settings, { needRecord: true });
-  }),
+  'lead lines': plain(leadLines(TangentLineType.INSIDE)),
+  'lead lines outside': plain(leadLines(TangentLineType.OUTSIDE)),
   nesting: plain(nest),
   'batch design': times(3, batchDesign),
   'undo and redo': same(async someone => {

@@ -61,7 +61,9 @@ export async function openProjectWithMachines(...given: Parameters<typeof openEd
     if (switchExtConfirm.visible) switchExtConfirm.handler.confirm();
     await settle();
   }
-  await changeMachine(MACHINES[0]);
+  // A page that opens a project gets the project's machine.
+  const [, isNew = true] = given;
+  if (isNew) await changeMachine(MACHINES[0]);
 
   const scope = effectScope();
   const forms = scope.run(() => {

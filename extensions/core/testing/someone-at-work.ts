@@ -81,6 +81,15 @@ export const STARTS: Record<string, Start> = {
     drawing: () => [cut('left', 60, 60, 'M0 0H20V20H0Z'), cut('right', 80, 60, 'M0 0H20V20H0Z')],
     types: { left: 'VECTOR_CUTTING', right: 'VECTOR_CUTTING' },
   },
+  'a plate and the lines that divide it, on the cutter': {
+    machine: MACHINES[2],
+    drawing: () => [
+      cut('plate', 50, 50, 'M0 0H60V30H0Z'),
+      cut('across', 50, 60, 'M0 0H60'),
+      cut('down', 80, 60, 'M0 0V20'),
+      cut('eye', 90, 66, 'M0 0H6V6H0Z'),
+    ],
+  },
 };
 
 type Kind = 'shape' | 'text' | 'photo' | 'vector';
@@ -184,8 +193,6 @@ export class SomeoneAtWork {
     const id = type === 'local' ? 'next' : projectId;
     this.project = await openWholeProject(id, false);
     if (type === 'local') await useProjectStorage().handleCreateProject({ id, name: 'Plan' });
-    // A page that opens a project has no machine until then.
-    this.project.connector.currentInstanceId = '';
     const openedFile = { name: 'plan.kvx', path: PROJECT_FILE, file: PROJECT_FILE };
     await useProjectStore().projectRender({ type, projectId: id, openedFile });
     await this.rest();
