@@ -225,6 +225,8 @@ const toHost = {
   ReloadProjectView: message<string | { id: string }>(),
   /** The id of the view that asks; for a project also the project's. */
   GetProjectViewId: message<undefined, string>(),
+  /** The ids of all projects that have a view, crashed ones included. */
+  GetOpenProjects: message<undefined, string[]>(),
   ToggleCommonView: message<{ type: 'max' | 'min' }>(),
   /** Where the tab bar shows a tip below its strip, or nowhere. */
   ShowTip: message<Bounds | undefined>(),

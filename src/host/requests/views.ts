@@ -43,6 +43,7 @@ export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }
     console.log('GetProjectViewId', viewId);
     return viewId;
   },
+  GetOpenProjects: () => [...viewManager.projectsViews.keys()],
   ChangeView: (_, { id, needInitDeviceInfo }) => viewManager.changeCurrentView(id, needInitDeviceInfo),
   ToggleCommonView: (_, { type }) => viewManager.toggleCommonView(type),
   ShowTip: (_, tip) => viewManager.showTip(tip),

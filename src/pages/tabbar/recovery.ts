@@ -3,8 +3,9 @@ import { gtmProjectCrash, gtmProjectRecover, gtmSoftwareStart } from '@/platform
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { FileType, PROJECT_TAB_KEY } from '@/protocol/view-events';
+import { FileType, MAIN_PROCESS_EVENT, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
+import { postMessageToMain } from '@/platform/view-messages';
 import { CacheProjectManager } from '@/recovery/copy-folders';
 import { jobRuns } from './messages/job-runs';
 import { useHeaderStore } from './stores/header-store';
@@ -15,11 +16,18 @@ const computer = async () => {
   return { cpu, arch };
 };
 
+/**
+ * Those whose projects aren't open, crashed ones included: these have such folders, too. Only the host knows that; the strip
+ * may just begin anew.
+ */
+async function withoutOpen(paths: readonly string[]): Promise<string[]> {
+  const open = (await postMessageToMain(MAIN_PROCESS_EVENT.GetOpenProjects)) ?? [];
+  return paths.filter(path => !open.includes(basename(path)));
+}
+
 /** The folders of projects with unsaved work that the last run left behind. What else it left goes without a word. */
 async function findLostProjects(): Promise<string[]> {
-  // A project that is open has such a folder too.
-  const isOpen = (path: string) => useHeaderStore().tabsData.some(({ id }) => id === basename(path));
-  const paths = (await CacheProjectManager.fetchProjectCachePaths().catch(noPaths)).filter(path => !isOpen(path));
+  const paths = await CacheProjectManager.fetchProjectCachePaths().then(withoutOpen).catch(noPaths);
   if (!paths.length) return [];
   // Only now: nobody needs it at an ordinary start.
   const { readCopyState } = await import('@/recovery/unsaved-mark');
@@ -59,9 +67,8 @@ async function offer(paths: string[]): Promise<boolean> {
   });
   const isWanted = choice === 'positive';
   gtmProjectRecover({ type: isWanted ? 'confirm' : 'cancel', projectCounts: paths.length });
-  if (isWanted) for (const path of paths) await reopen(path);
-  // Only what the question was about: meanwhile other projects may have begun.
-  else for (const path of paths) await discard(path);
+  // Only what the question was about, and what nobody has opened meanwhile.
+  for (const path of await withoutOpen(paths)) await (isWanted ? reopen(path) : discard(path));
   return isWanted;
 }
 
