@@ -327,6 +327,22 @@ it('keeps what stands for a photo that My Space could not give just now', async 
   expect(written.importData!.r.data).toMatchObject([{ resourceId: 'photo of Anna', sourceData: stored }]);
 });
 
+it('leaves in its pieces what an earlier table says of the template’s own photo, also when that comes late', async () => {
+  const photo = variable('photo', 'BITMAP');
+  const [address, cell] = ['https://storage.example/photo.akvx', { varID: 'photo', id: 'c', resourceId: 'photo' }];
+  const importData = { r: { order: 0, data: [{ ...cell, sourceData: { base64: address } }] } };
+  await BatchTemplateService.setImportBatchData([
+    { id: data.canvasId, batchData: { varList: [photo], importData } } as never,
+  ]);
+  await BatchTemplateService.fetchMissing(async tables => {
+    const { importData } = tables as { importData: { unread: { data: { sourceData: object }[] } } };
+    Object.assign(importData.unread.data[0].sourceData, { base64: toContent(PIXEL) });
+  });
+  const [{ data: cells }] = data.tableData.top!.values();
+  expect(cells[0]).toMatchObject({ value: 'photo', isOwn: true });
+  expect([...findExchanged(data.tableData.top!)]).toEqual([]);
+});
+
 it('keeps with the rows which jobs have made their pieces', async () => {
   data.addVar(variable('name'));
   const row = (value: string) => ({ order: 0, data: [{ ...createCell(variable('name')), value }] });

@@ -109,20 +109,19 @@ async function readFile(given: unknown, { id, resourceId }: Record<string, unkno
 }
 
 async function readCell(variable: BatchVariable, stored: Record<string, unknown>): Promise<BatchCell> {
-  const { sourceData, resourceId, isOwn } = stored;
-  const cell = { ...createCell(variable), ...(isOwn === true && { isOwn }) };
+  const { sourceData, resourceId } = stored;
   const { text, base64, svg, imgSize } = (sourceData ?? {}) as Record<string, unknown>;
-  if (!hasFile(variable.type)) return { ...cell, value: typeof text === 'string' ? text : '' };
   const given = variable.type === varSourceType.BITMAP ? base64 : svg;
+  const { width, height } = (imgSize ?? {}) as Record<string, unknown>;
+  const size = { width: Number(width) || 0, height: Number(height) || 0 };
+  const isOwn = stored.isOwn === true || (!!given && isAsSeen({ orgWidth: size.width, orgHeight: size.height }));
+  const cell = { ...createCell(variable), ...(isOwn && { isOwn }) };
+  if (!hasFile(variable.type)) return { ...cell, value: typeof text === 'string' ? text : '' };
   const content = await readFile(given, stored);
   if (!content && isRemoteResource(given))
     return { ...cell, resourceId: String(resourceId ?? ''), unread: sourceData as StoredSource };
   if (!content) return cell;
-  const { width, height } = (imgSize ?? {}) as Record<string, unknown>;
-  const size = { width: Number(width) || 0, height: Number(height) || 0 };
-  const fileId = typeof resourceId === 'string' && resourceId ? resourceId : undefined;
-  const filled = withContent(cell, content, size, fileId);
-  return isAsSeen(filled) ? { ...filled, isOwn: true } : filled;
+  return withContent(cell, content, size, typeof resourceId === 'string' && resourceId ? resourceId : undefined);
 }
 
 /** Files that could not be fetched when the table was read. True when one has come. */
