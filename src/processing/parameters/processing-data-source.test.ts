@@ -2,6 +2,7 @@ import { cloneDeep } from 'lodash-es';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { activeBlockOf, LASER_SCOPES } from '@/protocol/element-parameters';
+import type { Material } from '@/protocol/materials';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import '@/project/testing/fake-host';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
@@ -434,7 +435,11 @@ describe('another machine', () => {
   Object.assign(engraver, {
     processingTypes: engraver.processingTypes.filter(({ value }) => value !== VECTOR_CUTTING),
   });
-  const changeTo = (next: ScriptedMachine, left?: ReturnType<ProcessingDataSource['whatIsLeft']>) => {
+  const changeTo = (
+    next: ScriptedMachine,
+    left?: ReturnType<ProcessingDataSource['whatIsLeft']>,
+    materials: Record<string, Material> = {},
+  ) => {
     const before = [...source.projectData].map(([id, { mode, data, displays }]) => ({
       id,
       mode,
@@ -443,7 +448,7 @@ describe('another machine', () => {
     }));
     const { id: identifier } = next.config;
     DataSourceManage.update(next);
-    source.resetData(before, { identifier, power: 10, defaultElementValues: next.elementDataValues }, {}, left);
+    source.resetData(before, { identifier, power: 10, defaultElementValues: next.elementDataValues }, materials, left);
   };
 
   it('keeps what it can do, and replaces the rest', () => {
@@ -520,6 +525,29 @@ describe('another machine', () => {
       b: { processingType: VECTOR_CUTTING, processIgnore: false },
     });
     expect(partOf('b').parameter.customize).toMatchObject({ power: 77 });
+  });
+
+  it('comes back to its own values, but works on what lies there now', () => {
+    const machineParas = [row(VECTOR_CUTTING, { power: 44, laserPower: { code: '10' } })];
+    const acrylic = { ...plywood, id: 8, diameter: undefined, machineParas };
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('diameter', 60);
+    source.setDeviceFormValues('airPressure', 5);
+    const left = source.whatIsLeft();
+    changeTo(engraver);
+    source.setDeviceFormValues('diameter', 80);
+    const back = source.whatIsLeft();
+    changeTo(machine, structuredClone(left));
+    expect(source.currentModeData).toMatchObject({ material: 7, diameter: 80, perimeter: 251.3, airPressure: 5 });
+    expect(partOf('a').parameter.official).toMatchObject({ power: 90 });
+
+    changeTo(engraver, back);
+    source.setDeviceFormValues('material', { id: 8, processingData: {} });
+    changeTo(machine, left, { 8: acrylic });
+    expect(source.currentModeData).toMatchObject({ material: 8, diameter: 80 });
+    expect(partOf('a').parameter.official).toMatchObject({ power: 44 });
   });
 
   it('leaves the first one’s parameters, material and looks to come back to, and adds what is new since', () => {

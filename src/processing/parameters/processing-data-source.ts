@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, pick } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
@@ -195,9 +195,24 @@ export class ProcessingDataSource extends MaterialValues {
       }
       configs.set(id, changed);
     }
+    for (const { id, data: values = {} } of canvases)
+      if (left[id]) this.takeWorkpiece(id, values, materialsById[values.material], parameters);
     if (this.canvasId) this.setCanvas(this.canvasId);
     for (const [id, list] of configs) this.updateMultiDisplayConfig(list, id);
     this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+
+  /** Another one may lie there now than when the canvas was left. */
+  private takeWorkpiece(id: string, now: Values, chosen: Material | undefined, parameters: MaterialParameters): void {
+    const { mode, data } = this.data[id];
+    const material = chosen?.id === data.material ? undefined : this.convertMaterial(chosen, mode, parameters);
+    if (material) {
+      const { canvasId } = this;
+      this.canvasId = id;
+      this.setDeviceFormValues('material', material);
+      this.canvasId = canvasId;
+    }
+    if (now.diameter) Object.assign(data, pick(now, 'diameter', 'perimeter'));
   }
 
   /** Values belong to a machine; how an element is processed, and whether it is, the user may have changed since. */
