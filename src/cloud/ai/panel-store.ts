@@ -1,21 +1,21 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
-import {
-  getAuthCbPage,
-  getConfig,
-  getHistory,
-  getHistoryStatus,
-  getUserCurCredits,
-  historyPageSize,
-  historyStatusMap,
-  ImagoraEnter,
-  ModuleKeyMap,
-  uniqueListById,
-} from '@/cloud/ai-task-service';
+import { getAuthCbPage } from '@/cloud/account/auth-page';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { logger } from '@/platform/logger';
 import { getDomain, getLocalUToken } from '@/platform/services/environment';
-import type { HistoryTask, ImageMethod, PanelConfig, PictureStyle } from './panel-types';
+import { getConfig, getHistory, getHistoryStatus, getUserCurCredits, historyPageSize } from './ai-service';
+import {
+  historyStatusMap,
+  type HistoryTask,
+  type ImageMethod,
+  type PanelConfig,
+  type PictureStyle,
+} from './panel-types';
+
+export const ModuleKeyMap = { generate: 'GenerateModule', history: 'HistoryModule' } as const;
+/** From where the panel was opened. */
+export const ImagoraEnter = { Imagora: 'imagora', Shape: 'shape', None: '' } as const;
 
 export interface PanelUser {
   uid?: string;
@@ -30,6 +30,10 @@ const CREDIT_PAGES: Record<string, string> = {
 const { line, pending, success, fail } = historyStatusMap;
 const isRunning = ({ status }: Pick<HistoryTask, 'status'>) => status === line || status === pending;
 const countPages = (tasks: number) => Math.max(1, Math.ceil(tasks / historyPageSize));
+
+const uniqueListById = <Item extends { id: unknown }>(list: readonly Item[]): Item[] => [
+  ...new Map(list.map(item => [item.id, item])).values(),
+];
 
 /** The panel for new pictures: what is chosen in it, the pictures made so far, and the credits that AI tools cost. */
 export const useImagoraPanelStore = defineStore('imagoraPanelStore', () => {

@@ -1,5 +1,17 @@
 /** What the AI service says of its styles, prices and tasks. Texts are keys of its own catalogue. */
 
+/** The scene by which the service knows each way to make a picture. */
+export const generateMethodMap = {
+  sorvane: 'Sorvane',
+  vectorgraphics: 'VectorArt',
+  imageTextMix: 'ImageTextMix',
+  artword: 'CreativeText',
+  handpainted: 'FaceSketch',
+  relief: 'Relief',
+  groupphoto: 'GroupPortraitToSketch',
+} as const;
+export const historyStatusMap = { line: 1, pending: 2, success: 3, fail: 4 } as const;
+
 /** Either the service's own truth values or its numbers for them. */
 type Flag = boolean | number;
 

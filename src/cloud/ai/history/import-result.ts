@@ -1,8 +1,8 @@
-import { updateTaskResult } from '@/cloud/ai-task-service';
 import { GTM_IMAGE_SOURCE } from '@/platform/analytics/sources';
 import { logger } from '@/platform/logger';
 import { useImportStore } from '@/project/stores/import-store';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { updateTaskResult } from '../ai-service';
 import type { HistoryResult, PictureStyle } from '../panel-types';
 import { downloadPicture, placePicture } from '../pictures/result-picture';
 

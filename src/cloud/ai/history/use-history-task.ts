@@ -1,7 +1,7 @@
 import { computed } from 'vue';
-import { getImageSizeByRatio, historyStatusMap } from '@/cloud/ai-task-service';
 import { useImagoraPanelStore } from '../panel-store';
-import { lookUp, type HistoryTask } from '../panel-types';
+import { historyStatusMap, lookUp, type HistoryTask } from '../panel-types';
+import { getImageSizeByRatio } from '../picture-sizes';
 import { gl } from '../remote-texts';
 
 /** Local time, as "2026/01/31 09:05:00". */

@@ -1,5 +1,5 @@
-import { generateMethodMap, getImageRatioBySize, getImageSizeByRatio, getSeedByCount } from '@/cloud/ai-task-service';
-import type { GenerationParams } from '../panel-types';
+import { generateMethodMap, type GenerationParams } from '../panel-types';
+import { getImageRatioBySize, getImageSizeByRatio } from '../picture-sizes';
 
 const { sorvane, imageTextMix, handpainted, relief, groupphoto } = generateMethodMap;
 const FROM_PICTURE: readonly string[] = [handpainted, relief, groupphoto];
@@ -37,6 +37,9 @@ function sizeOf({ scene, ratio, image }: GenerationForm): { width: number; heigh
   if (startsFromPicture(scene)) return { width: image.width, height: image.height };
   return getImageSizeByRatio(ratio);
 }
+
+/** A number for a single picture; several choose their own. */
+const getSeedByCount = (count: number): number => (count > 1 ? 0 : Math.floor(Math.random() * 4294967295));
 
 export function buildCommitBody(form: GenerationForm, hasTypography: boolean): GenerationParams {
   const { scene, style, prompt, extraText, ratio, count, typography, invert, groupStyle, image } = form;

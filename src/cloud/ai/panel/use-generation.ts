@@ -1,17 +1,13 @@
 import { computed, reactive, ref, watch } from 'vue';
-import {
-  commitTask,
-  getImageRatioBySize,
-  getImageSizeByRatio,
-  submitGenerate,
-  type CommittedTask,
-} from '@/cloud/ai-task-service';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { useUserStore } from '@/project/stores/user-store';
 import { projectSource } from '@/recovery/project-source';
+import { submitGenerate } from '../ai-service';
+import { commitTask, type CommittedTask } from '../commit-task';
 import { useImagoraPanelStore } from '../panel-store';
 import { lookUp, type GenerationParams, type PanelConfig } from '../panel-types';
+import { getImageRatioBySize, getImageSizeByRatio } from '../picture-sizes';
 import { hasForbiddenWords } from '../prompts';
 import { gl } from '../remote-texts';
 import { sensorClickGenerate, sensorClickGenerateResult } from '../usage';

@@ -1,5 +1,4 @@
 import { shallowReactive } from 'vue';
-import { commitTask, findLostTask, takeTask, type CommittedTask } from '@/cloud/ai-task-service';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { cancelImageEnhance, imageEnhance, type ImageTask as TaskState } from '@/platform/services/image-tasks';
@@ -8,6 +7,7 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
+import { commitTask, findLostTask, takeTask, type CommittedTask } from '../commit-task';
 import { useImagoraPanelStore } from '../panel-store';
 import { DONE, FAILED, FollowedTask } from './followed-task';
 import { forgetTask, keepTask, findKeptTasks } from './kept-tasks';
