@@ -35,7 +35,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** A task of the service takes three looks at it, five seconds apart. A busy machine needs more on top. */
+/** Pages look at their tasks every few seconds. A busy machine needs more on top. */
 const PATIENCE = 90_000;
 /** For tests in which pages begin anew. */
 const LONG = 400_000;
@@ -77,6 +77,8 @@ it('sharpens a picture while the drawing goes on, in one step', async () => {
   expect(services.ai.creditsOf(uid)).toBe(294);
   await maker.keys('Control+z');
   await becomes(({ pixels }) => pixels === 300, 'the picture as it was');
+  // One whole way is enough at the service's own pace.
+  services.ai.looks = 1;
 });
 
 it('restyles a picture, and switches between what was made', async () => {
@@ -97,19 +99,6 @@ it('restyles a picture, and switches between what was made', async () => {
     await maker.keys('Control+z');
     await becomes(({ middle }) => middle[0] > 200 === isRed, `${isRed}`);
   }
-});
-
-it('gives the credits of a failed task back, and says that it failed', async () => {
-  const credits = services.ai.creditsOf(uid);
-  services.ai.outcome = 'error';
-  await press('filter');
-  await choose('poster');
-  await press('aiFilterGenerate');
-  await sees('Generation failed. Please try again.');
-  services.ai.outcome = 'done';
-  expect(services.ai.creditsOf(uid)).toBe(credits);
-  expect((await picture()).middle[0]).toBeGreaterThan(200);
-  await closePanel();
 });
 
 it('makes a picture from words and brings it onto the canvas, in one step', async () => {
@@ -205,46 +194,44 @@ async function beginSharpening(index = 0): Promise<void> {
   await wait(() => commits() > before, 'the task');
 }
 
+/** The service tells nothing of its tasks until that is taken back. */
+const holdTasks = () => services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
+
 it(
-  'brings a paid picture after a crash, to nobody but its owner, and only once',
+  'brings a paid picture after a crash, once and to nobody but its owner, or offers it',
   async () => {
+    const { faults } = services.simulator;
     const credits = services.ai.creditsOf(uid);
     const { pixels: before } = await picture();
+    holdTasks();
     await beginSharpening();
     await crash(() => signIn(app, services.accounts.register('ben@example.com', 'secret').token));
-    // So long it would take.
-    await new Promise(done => setTimeout(done, 10_000));
+    faults.clear();
+    // By then it would be there.
+    await new Promise(done => setTimeout(done, 5000));
     expect((await picture()).pixels).toBe(before);
     await signIn(app, token);
     await becomes(({ pixels }) => pixels === 2 * before, 'twice the pixels');
     await sees('The enhanced image has replaced the original');
     expect(services.ai.creditsOf(uid)).toBe(credits - 6);
-
     const isKept = `Object.keys(localStorage).some(name => name.startsWith('aiPictureTask'))`;
     await wait(async () => !(await run(isKept)), 'the copy');
+
+    // The next one finds its original no more.
+    holdTasks();
+    await beginSharpening();
     await crash();
     expect((await picture()).pixels).toBe(2 * before);
-    await new Promise(done => setTimeout(done, 3000));
-    expect(await run(`kvxStores.operation.enableUndo`)).toBe(false);
-  },
-  LONG,
-);
-
-it(
-  'offers a paid picture after a crash when its original has gone meanwhile',
-  async () => {
-    await beginSharpening();
-    services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
-    await crash();
     const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
-    const before = await count();
+    const all = await count();
+    expect(await run(`kvxStores.operation.enableUndo`)).toBe(false);
     await run(`(() => {
-    const { canvas } = QCanvasManager;
-    canvas.removeElements([canvas.getInteractiveElements()[0].id]);
-  })()`);
-    services.simulator.faults.clear();
+      const { canvas } = QCanvasManager;
+      canvas.removeElements([canvas.getInteractiveElements()[0].id]);
+    })()`);
+    faults.clear();
     await press('Import to canvas');
-    await wait(async () => (await count()) === before, 'the picture');
+    await wait(async () => (await count()) === all, 'the picture');
   },
   LONG,
 );
@@ -276,7 +263,7 @@ it(
     await beginSharpening();
     await become([600, 300]);
     await closePanel();
-    faults.add({ family: 'ai', name: 'failing', path: '/status' });
+    holdTasks();
     await beginSharpening(1);
     await wait(() => run(`Boolean(document.querySelector('.sync-status__wrong'))`), 'the conflict');
     await closePanel();

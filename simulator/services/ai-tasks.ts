@@ -37,6 +37,8 @@ interface Task {
 export class AiTasks {
   /** How the next tasks end. */
   outcome: 'done' | 'error' | 'too many' = 'done';
+  /** A task is done when its state was asked for so often. */
+  looks = 3;
   readonly canceled: string[] = [];
   readonly applied: string[] = [];
   readonly masks = new Map<string, { maskUrl: string; isEdited: boolean }>();
@@ -143,7 +145,7 @@ export class AiTasks {
     if (task.status < Status.DONE) {
       task.asked++;
       task.estimated_duration = Math.max(0, 6 - 3 * task.asked);
-      if (task.asked < 3) task.status = task.asked;
+      if (task.asked < this.looks) task.status = Math.min(task.asked, Status.WORKING);
       else await this.finish(task);
       this.save();
     }

@@ -3,11 +3,12 @@
 import { host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import sharp from 'sharp';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { effectScope, watch } from 'vue';
 import { setUpAccount } from '@/cloud/account';
 import { startOnline } from '@/cloud/testing/online';
 import { getLocalUToken } from '@/platform/services/environment';
+import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { openEditor } from '@/project/testing/open-editor';
 import { ServiceFailure } from '../../../simulator/services/server';
@@ -214,18 +215,38 @@ it('knows whether its bitmap still has the picture that was sent', async () => {
   expect(isWanted()).toBe(false);
 });
 
-it('offers a picture whose original was changed while that was sent', async () => {
-  const editor = useEditorStore();
-  editor.aiFilterQueue = useAiFilterQueue(5, 5);
-  const { uid, token: ut } = online.ann;
-  host.answer = event => event === 'GetUserInfo' && { ut, userInfo: { uid } };
-  const record = { id: 'e1', type: 'BITMAP', base64: picture, originWidth: 20, originHeight: 10 };
-  editor.canvas!.importDisplayJSON([record], { createNewID: false });
-  const filtering = createAiFilterTask('e1', 'ink');
-  editor.canvas!.updateDisplayObjectsAttributes({ base64: `${picture}AAAA` }, { displayObjectsQuery: ['e1'] });
-  await filtering;
-  host.answer = () => undefined;
-  expect(Object.values(useMessageStore().list).map(({ type }) => type)).toEqual(['warning']);
+describe('a filter of a picture on the canvas', () => {
+  /** Resolves with what the user is told in the end. */
+  async function restyle(meanwhile = () => {}) {
+    const editor = useEditorStore();
+    editor.aiFilterQueue = useAiFilterQueue(5, 5);
+    const { uid, token: ut } = online.ann;
+    host.answer = event => event === 'GetUserInfo' && { ut, userInfo: { uid } };
+    const record = { id: 'e1', type: 'BITMAP', base64: picture, originWidth: 20, originHeight: 10 };
+    editor.canvas!.importDisplayJSON([record], { createNewID: false });
+    const filtering = createAiFilterTask('e1', 'ink');
+    meanwhile();
+    await filtering;
+    host.answer = () => undefined;
+    return Object.values(useMessageStore().list);
+  }
+
+  it('is offered when that was changed while it was sent', async () => {
+    const change = () =>
+      useEditorStore().canvas!.updateDisplayObjectsAttributes(
+        { base64: `${picture}AAAA` },
+        { displayObjectsQuery: ['e1'] },
+      );
+    expect(await restyle(change)).toMatchObject([{ type: 'warning' }]);
+  });
+
+  it('leaves it as it is when the service fails, says so and costs nothing', async () => {
+    const before = credits();
+    online.ai.outcome = 'error';
+    expect(await restyle()).toMatchObject([{ type: 'error', contentI18nKey: 'editor.v1_0.aiFilter.generationFailed' }]);
+    expect(credits()).toBe(before);
+    expect(useBitmapCloudStore().getDisplayJSON('e1', { texture: true })?.base64).toBe(picture);
+  });
 });
 
 // ---- another page
