@@ -16,6 +16,8 @@ interface Printed {
   /** Colours down the middle of each millimetre, at the left edge, in the middle and at the right edge. */
   columns: string[][];
   binary: string[][];
+  /** The drawing as it is. */
+  shown: string[][];
 }
 
 const print = (shapes: object[], options: PrintImageOptions = {}, y?: number) =>
@@ -47,6 +49,18 @@ it('shortens blank stretches, also of a mirrored print', async () => {
   expect(runs((await print(three, { trimSpace, mirrorFlip: 'y' })).columns[1])).toBe(
     'lime 20, - 10, blue 10, - 4, red 10',
   );
+});
+
+it('mirrors film and white ink, and shows the drawing as it will be seen', async () => {
+  const shapes = [
+    { ...box('red', 20), ink: [0] },
+    { ...box('blue', 20), x: 60, ink: [255] },
+  ];
+  const binaryImg = { enabled: true, bitmapAreaType: 'spot-W1' } as const;
+  const { columns, binary, shown } = await print(shapes, { mirrorFlip: 'x', binaryImg });
+  expect(columns.map(runs)).toEqual(['blue 10', '- 10', 'red 10']);
+  expect(binary.map(runs)).toEqual(['white 10', 'white 10', 'black 10']);
+  expect(shown.map(runs)).toEqual(['red 10', '- 10', 'blue 10']);
 });
 
 it('keeps what is empty within an element, unless asked not to', async () => {

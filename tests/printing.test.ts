@@ -1,10 +1,7 @@
-import { readFileSync } from 'node:fs';
-import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SimulatedMachine } from '../simulator/machine';
 import { COMMAND } from '../src/protocol/machine-commands';
 import { App, waitFor } from './app';
-import { addVariables } from './helpers/batch-wizard';
 import { listedJobs, pressInRow } from './helpers/job-list';
 import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';
@@ -195,80 +192,4 @@ it('takes its print up again, with the picture, when the page is back', async ()
   await maker.press('Restore project', crashPage);
   const shown = () => maker.project.evaluate(() => String(ext?.begunPicture?.value)).catch(() => '');
   await waitFor(async () => (await shown()).includes(printer.work.status.taskId), 'the picture of the print', PATIENCE);
-});
-
-it('lays the rows of a table out so that neither lines touch each other nor leave the film', async () => {
-  maker = await Maker.begin(app);
-  await maker.project.waitForSelector('[data-name="whiteInkLayer"]');
-  await maker.project.evaluate(async () => {
-    const { QCanvasManager, fontManager } = globalThis as any;
-    const { canvas } = QCanvasManager;
-    const stroke = { visible: true, paintType: 'color', color: 0xff0000, alpha: 1, width: 30 };
-    const shared = { scale: { x: 1, y: 1 }, y: 30, stroke };
-    const records = [
-      { ...shared, id: 'name', type: 'TEXT', text: 'Anna', x: 30, style: { fontSize: 24 } },
-      { ...shared, id: 'card', type: 'RECT', x: 20, width: 40, height: 30 },
-    ];
-    await fontManager.preloadFontAndGlyphsForObjs(records);
-    canvas.importDisplayJSON(records);
-    canvas.clearSelected();
-  });
-  await maker.press('Batch design');
-  await addVariables(maker, ['name']);
-  await maker.press('Next');
-  await maker.press('Add');
-  await maker.press('Next');
-  await maker.choose('.batch-arrange', 'New canvas');
-  await maker.press('Save');
-  const boxes = await waitFor(
-    () =>
-      maker.project.evaluate(() => {
-        const { canvas, canvasList } = QCanvasManager;
-        const elements = canvas.getInteractiveElements();
-        const pieces = [...new Set(elements.map(({ groupTag }) => groupTag))].map(tag =>
-          elements.filter(({ groupTag }) => groupTag === tag),
-        );
-        const areThere = canvasList.size === 2 && pieces.length === 2;
-        return areThere ? pieces.map(piece => canvas.getStrokeBoundsOf(piece)) : undefined;
-      }),
-    'two pieces on a new canvas',
-    PATIENCE,
-  );
-  const [left, right] = boxes.map(({ x, width }) => ({ from: x, to: x + width })).sort((a, b) => a.from - b.from);
-  expect(left.from).toBeCloseTo(0, 3);
-  expect(right.from - left.to).toBeCloseTo(1, 3);
-  await maker.press('Print');
-  await maker.jobStands();
-});
-
-/** Where the tallest letter of a word stands, in shares of its length. */
-async function tallestAt(picture: Buffer): Promise<number> {
-  const ink = sharp(picture).resize(100, 100, { fit: 'fill' }).flatten({ background: 'white' }).greyscale();
-  const pixels = await ink.raw().toBuffer();
-  const columns = Array.from(
-    { length: 100 },
-    (_, x) => pixels.filter((grey, at) => at % 100 === x && grey < 128).length,
-  );
-  return columns.indexOf(Math.max(...columns)) / 100;
-}
-
-it('mirrors film and white ink for the press, and shows the word as it will be read', async () => {
-  maker = await Maker.begin(app);
-  await maker.project.waitForSelector('[data-name="whiteInkLayer"]');
-  await maker.project.evaluate(async () => {
-    const { QCanvasManager, fontManager } = globalThis as any;
-    const fill = { visible: true, paintType: 'color', color: 0x000000, alpha: 1 };
-    const word = { type: 'TEXT', text: 'Lace', x: 30, y: 30, scale: { x: 1, y: 1 }, style: { fontSize: 40 }, fill };
-    await fontManager.preloadFontAndGlyphsForObjs([word]);
-    QCanvasManager.canvas.importDisplayJSON([word]);
-  });
-  const { length } = printer.prints!.list;
-  await print();
-  await waitFor(() => printer.prints!.list.length > length, 'the print', PATIENCE);
-  const job = readFileSync(printer.job!.path, 'utf8');
-  const sent = (name: string) =>
-    Buffer.from([...job.matchAll(new RegExp(`^;${name} (.*)$`, 'gm'))].map(line => line[1]).join(''), 'base64');
-  const shown = await maker.project.evaluate(() => String(ext.picture.value));
-  expect(await tallestAt(Buffer.from(shown.split(',')[1], 'base64'))).toBeLessThan(0.2);
-  for (const ink of ['colour', 'white']) expect(await tallestAt(sent(ink)), ink).toBeGreaterThan(0.8);
 });

@@ -111,24 +111,27 @@ it('withdraws a print that was called off as the printer was asked to take it, t
   expect(commands.slice(-1)).toEqual(['withdraw "new"']);
 });
 
-it('leaves the print that is being built alone while another drawing is exported', async () => {
-  const drawn = { x: 1, y: 0, width: 9, height: 9 };
-  const surface = { toDataURL: () => 'data:,drawn' };
-  const exportPrintImg = async () => ({
-    ...drawn,
-    canvas: surface,
-    binaryCanvas: surface,
-    shotRes: { canvas: surface },
-  });
-  const built: { inputDir: string; area: object }[] = [];
+/** A printer beside a canvas that is drawn as `image` tells, and the computation that makes the jobs. */
+async function openPrinter(
+  image: object,
+  inkJetMdb = async (_request: { inputDir: string; area: object }) => ({ code: 0 }),
+) {
+  const surface = (name: string) => ({ toDataURL: () => `data:,${name}` });
+  const exportPrintImg = vi.fn(async (_options: object) => ({
+    ...image,
+    canvas: surface('film'),
+    binaryCanvas: surface('white ink'),
+    shotRes: { canvas: surface('drawing') },
+  }));
   const emptied: string[] = [];
+  const written: Record<string, string> = {};
   const { deviceContext, appContext } = contexts;
-  const inkJetMdb = async (request: (typeof built)[number]) => {
-    built.push(request);
-    return { code: 0 };
-  };
   const fs = { ...deviceContext.fs, emptyDirSync: (path: string) => emptied.push(path) };
-  const fileHelper = { ...deviceContext.fileHelper, exactWriteFile: async () => {} };
+  const fileHelper = {
+    ...deviceContext.fileHelper,
+    exactWriteFile: async () => {},
+    writeData: async (path: string, data: string) => void (written[path.split('/').at(-1)!] = data),
+  };
   const editorStore = { canvas: { getInteractiveElements: () => [], exportPrintImg } };
   const { Ext: Printer } = await import('.');
   const ext = new Printer({
@@ -136,6 +139,24 @@ it('leaves the print that is being built alone while another drawing is exported
     deviceContext: { ...deviceContext, fs, fileHelper, kvq: { inkJetMdb, killSomeWorker: async () => {} } },
   } as unknown as Contexts);
   Object.assign(ext, { dataSource: { currentDeviceModeData: { frameWidth: 356, frameHeight: 460 } } });
+  return { ext, exportPrintImg, emptied, written };
+}
+
+it('prints film and white ink mirrored, for the press, and shows the drawing as it will be read', async () => {
+  const { ext, exportPrintImg, written } = await openPrinter({ x: 0, y: 0, width: 9, height: 9 });
+  await ext.parseData({ isWalkBorder: false });
+  expect(exportPrintImg).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mirrorFlip: 'x' }));
+  expect(written).toEqual({ 'colour.png': 'data:,film', 'white.png': 'data:,white ink' });
+  expect(ext.picture.value).toBe('data:,drawing');
+});
+
+it('leaves the print that is being built alone while another drawing is exported', async () => {
+  const drawn = { x: 1, y: 0, width: 9, height: 9 };
+  const built: { inputDir: string; area: object }[] = [];
+  const { ext, emptied } = await openPrinter(drawn, async request => {
+    built.push(request);
+    return { code: 0 };
+  });
   await ext.parseData({ isWalkBorder: false });
   drawn.x = 2;
   await ext.parseData({ isWalkBorder: false, isExportGcode: true });

@@ -16,7 +16,7 @@ const nothing = { r: 0, g: 0, b: 0, alpha: 0 };
 /** A square of 20 by 10 pixels on film of 100 by 100, in one kind of ink. */
 const square = async (name: string, ground: string | object, ink: string) =>
   picture(ground)
-    .composite([{ input: await picture(ink, 20, 10).toBuffer(), left: 40, top: 30 }])
+    .composite([{ input: await picture(ink, 20, 10).toBuffer(), left: 30, top: 30 }])
     .toFile(join(folder, name));
 
 const print = (settings: object = {}) =>
@@ -46,8 +46,8 @@ it('moves the head only over what gets ink, and sends both pictures along', asyn
   await square('white.png', 'white', 'black');
   const { code, file } = await print();
   expect(code).toBe(0);
-  expect(waysOf(file)).toEqual(['G1X70.000F6000S1000']);
-  expect(linesOf(file)).toContain('G0X80.000Y37.500S0');
+  expect(waysOf(file)).toEqual(['G1X65.000F6000S1000']);
+  expect(linesOf(file)).toContain('G0X75.000Y37.500S0');
   expect(pixel(await sentPicture(file, 'colour'), 45, 35)).toEqual([255, 0, 0, 255]);
   expect(pixel(await sentPicture(file, 'white'), 45, 35)).toEqual([0, 0, 0, 255]);
 });
@@ -66,7 +66,7 @@ it('lays down as much ink as is wanted, and the white a little within its outlin
   expect(pixel(colour, 45, 35)).toEqual([255, 51, 51, 255]);
   expect(pixel(colour, 5, 5)[3]).toBe(0);
   expect(pixel(white, 45, 35)).toEqual([102, 102, 102, 255]);
-  expect([40, 41, 42].map(x => pixel(white, x, 35)[0])).toEqual([255, 255, 102]);
+  expect([30, 31, 32].map(x => pixel(white, x, 35)[0])).toEqual([255, 255, 102]);
 });
 
 it('draws the white in at the edge of the picture, too, and evenly where it fades', async () => {

@@ -90,6 +90,7 @@ async function printImage(shapes: Shape[], options: PrintImageOptions, y?: numbe
     inner: rounded(minContentRect),
     columns: readColumns(image, shotRes.scaleNum),
     binary: binaryCanvas && readColumns(binaryCanvas, shotRes.scaleNum),
+    shown: readColumns(shotRes.canvas, shotRes.scaleNum),
   };
 }
 
