@@ -21,15 +21,27 @@ export class Head {
   private due = 0;
   private underway?: { move: PlannedMove; length: number };
   private isHeld = false;
+  #speed: number;
   /** Counts what was ended, so that whatever ran before notices. */
   private run = 0;
 
-  constructor(
-    limits: MachineLimits,
-    /** How many times faster than a real machine; Infinity takes no time. */
-    public speed = 1,
-  ) {
+  constructor(limits: MachineLimits, speed = 1) {
     this.planner = new GcodePlanner(limits);
+    this.#speed = speed;
+  }
+
+  /** How many times faster than a real machine; Infinity takes no time. */
+  get speed(): number {
+    return this.#speed;
+  }
+  set speed(speed: number) {
+    const { underway } = this;
+    const factor = this.#speed / speed;
+    this.#speed = speed;
+    if (!underway) return;
+    const now = performance.now();
+    this.due = now + (this.due - now) * factor;
+    underway.length *= factor;
   }
 
   pause(): void {
@@ -42,6 +54,7 @@ export class Head {
 
   /** Stands still where it is, with the beam off; whatever it does ends with false. */
   stop(): void {
+    if (this.underway) this.go(this.underway.move, this.partOf(this.underway));
     this.run++;
     this.due = 0;
     this.isHeld = false;
@@ -53,34 +66,29 @@ export class Head {
   get behind(): { lines: number; seconds: number } {
     const { line, seconds, underway } = this;
     if (!underway) return { lines: line, seconds };
-    const { move, length } = underway;
-    const part = Math.min(1, Math.max(0, 1 - (this.due - performance.now()) / length));
+    const { move } = underway;
+    const part = this.partOf(underway);
     return { lines: line + (move.line - line) * part, seconds: seconds + move.seconds * part };
+  }
+
+  /** How much of a move is done by now. */
+  private partOf({ length }: { length: number }): number {
+    return length > 0 ? Math.min(1, Math.max(0, 1 - (this.due - performance.now()) / length)) : 1;
   }
 
   /** Carries moves out. False when it was stopped on the way. */
   async follow(moves: Iterable<PlannedMove>): Promise<boolean> {
     const { run } = this;
     for (const move of moves) {
-      const now = performance.now();
-      const begin = (this.due = Math.max(this.due, now - PIECE));
       const length = (move.seconds * 1000) / this.speed;
-      this.due += length;
+      this.due = Math.max(this.due, performance.now() - PIECE) + length;
       this.underway = length > 0 ? { move, length } : undefined;
-      let held = 0;
       while (this.run === run && (this.due > performance.now() + 2 || this.isHeld)) {
         const before = performance.now();
         await sleep(Math.min(PIECE, Math.max(1, this.due - before)));
-        if (this.isHeld) {
-          const pause = performance.now() - before;
-          held += pause;
-          this.due += pause;
-        }
+        if (this.isHeld) this.due += performance.now() - before;
       }
-      if (this.run !== run) {
-        this.go(move, Math.min(1, Math.max(0, (performance.now() - begin - held) / length)));
-        return false;
-      }
+      if (this.run !== run) return false;
       this.go(move, 1);
     }
     return true;

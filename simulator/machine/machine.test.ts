@@ -59,6 +59,13 @@ describe('a job', () => {
     expect(machine.head.record.seconds).toBeGreaterThan(straight + 0.02);
   });
 
+  it('goes faster at once, also in the middle of a line', async () => {
+    await start(0.001, 'G1X60F6000S500\n');
+    machine.head.speed = 100;
+    await finish();
+    expect(machine.head.record.seconds).toBeCloseTo(0.6 + 1 / 30, 5);
+  });
+
   it('remembers where the beam was on, also while the head stood', async () => {
     await start(Infinity, 'M3\nG0X10Y10\nG1X20S300F6000\nG4P0.5\nG2X30Y20I0J10\nM5\nG1X0\n');
     await finish();
