@@ -12,6 +12,7 @@ import { differ, Measure, type Place, type Spread } from './spread';
 
 const PITCH = 0.1;
 const CUT_COLOR = 0xfe0002;
+export const LEAD_LINE_MISSING = 'has a lead line that isn’t cut';
 
 const ringsOf = (canvas: QCanvas, element: SceneElement): Ring[] => {
   const path = element.toPathData().clone().transform(getMatrixWithin(element, canvas.viewport));
@@ -207,7 +208,7 @@ export function compareBurns(
     }));
     cuts.push(...ownCuts);
     if (leads.some(([start]) => !own.some(({ from }) => isNear(start)([from, from]))))
-      faults.push(`${name} has a lead line that isn’t cut`);
+      faults.push(`${name} ${LEAD_LINE_MISSING}`);
     for (const burn of own) {
       const middle = [(burn.from[0] + burn.to[0]) / 2, (burn.from[1] + burn.to[1]) / 2] as const;
       const distances = ownCuts.map(({ ring }) => distanceTo(middle, ring));

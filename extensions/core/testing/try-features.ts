@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { useOperationStore } from '@/project/history/operation-store';
 import { valuesInForce } from '@/protocol/element-parameters';
-import { compareBurns } from './burnt-as-shown';
+import { compareBurns, LEAD_LINE_MISSING } from './burnt-as-shown';
 import { FEATURES, type Feature } from './features';
 import { compareTotals, readBurns, totalsOf } from './read-burns';
 import { NotOffered, SomeoneAtWork, type Start } from './someone-at-work';
@@ -93,7 +93,7 @@ export class Trial {
     const { canvas, project } = this.someone;
     const records = project.source.getProcessingData() as Parameters<typeof compareBurns>[1];
     const offered = new Set(project.connector.ext!.processingTypes.map(({ value }) => value));
-    const { gcode, refusal } = await project.make();
+    const { gcode, refusal, told } = await project.make();
     const mayRefuse = this.someone.isBeside() || !this.someone.hasWork(type => offered.has(type));
     const burns = readBurns(gcode);
     const manners = Object.entries(records).flatMap(([id, record]) => {
@@ -110,7 +110,10 @@ export class Trial {
       manners: Object.fromEntries(manners) as Record<string, string>,
       faults: refusal
         ? [refusal].filter(() => !mayRefuse)
-        : compareBurns(canvas, records, burns, type => offered.has(type)),
+        : compareBurns(canvas, records, burns, type => offered.has(type)).filter(
+            // Those that would cut into other parts.
+            fault => !(fault.endsWith(LEAD_LINE_MISSING) && told.includes('lead_ins_left_out')),
+          ),
     };
   }
 

@@ -108,22 +108,24 @@ export async function openWholeProject(...given: Parameters<typeof openProjectWi
     },
   };
 
-  /** A press of "Process", up to the file that goes to the machine. */
-  async function make(): Promise<{ gcode: string; refusal?: string }> {
+  /** A press of "Process", up to the file that goes to the machine, and what the user is told meanwhile. */
+  async function make(): Promise<{ gcode: string; refusal?: string; told: string }> {
+    let told = '';
     const ext = neighbours.device.ext!;
     const { contexts } = ext as unknown as { contexts: { appContext: object; deviceContext: object } };
     Object.assign(contexts.deviceContext, deviceContext);
     Object.assign(contexts.appContext, {
       batchTemplateService: BatchTemplateService,
+      showMessage: (message: object) => (told += JSON.stringify(message)),
       utils: { taskManager: { tempTask: task, getTask: () => task } },
     });
     try {
       await ext.parseData({ isWalkBorder: false });
       const result = await ext.gcodeBuilder.processGcode({ isExportGcode: false });
-      if (result.code) return { gcode: '', refusal: 'msg' in result ? String(result.msg) : 'refused' };
-      return { gcode: readFileSync(join(root, task.gcode), 'utf8') };
+      if (result.code) return { gcode: '', refusal: 'msg' in result ? String(result.msg) : 'refused', told };
+      return { gcode: readFileSync(join(root, task.gcode), 'utf8'), told };
     } catch (error) {
-      return { gcode: '', refusal: String(error) };
+      return { gcode: '', refusal: String(error), told };
     }
   }
   return { ...project, make, close: () => (project.close(), rmSync(root, { recursive: true })) };
