@@ -113,14 +113,18 @@ class Sender {
     return copy;
   }
 
-  /** The canvas as the cloud gets it, and the list of what it needs from the storage. */
-  async toCloud(canvas: Row): Promise<{ canvas: Row; displays: AssetEntry[] }> {
+  /** The canvas as the cloud gets it, and the list of what it needs from the storage. `known`: what that had before. */
+  async toCloud(canvas: Row, known: readonly AssetEntry[] = []): Promise<{ canvas: Row; displays: AssetEntry[] }> {
     const assets: AssetEntry[] = [];
+    // What could not be fetched from there still belongs to the project.
+    const keep = (id: string, address: unknown) =>
+      assets.push(...known.filter(entry => entry.id === id && entry.url === address));
     const displays: Row[] = [];
     for (const element of (canvas.displays ?? []) as Row[]) {
       const id = element.id as string;
       const sent: Row = { ...element };
       for (const field of RESOURCE_FIELDS) {
+        if (isRemoteResource(element[field])) keep(id, element[field]);
         if (!isCustomerFile(element[field])) continue;
         const copy = this.#addressOf(element[field], id);
         sent[field] = copy?.url;
@@ -135,8 +139,9 @@ class Sender {
       : canvas.extendInfo;
     for (const { cell, field } of batchCellsOf(extendInfo?.batchData)) {
       const file = cell.sourceData![field];
-      if (!isCustomerFile(file)) continue;
       const id = cell.resourceId!;
+      if (isRemoteResource(file)) keep(id, file);
+      if (!isCustomerFile(file)) continue;
       const copy = this.#addressOf(file, id, field);
       cell.sourceData![field] = copy?.url;
       if (copy) assets.push(toAsset(id, BATCH_PREFIX + id, copy));
@@ -184,7 +189,7 @@ export async function packProject(request: PackRequest): Promise<PackAnswer> {
   for (const { id } of listed) {
     const row = stored.get(id);
     if (!row) throw new Error(`The canvas "${id}" has no record yet.`);
-    const { canvas, displays } = await sender.toCloud(row);
+    const { canvas, displays } = await sender.toCloud(row, keys.get(id)?.displays);
     canvasList.push(canvas);
     if (displays.length) assetsList.push({ keyId: keys.get(id)?.keyId, canvasId: id, displays });
   }

@@ -221,9 +221,9 @@ it('lets who saves second decide, and changes neither copy before', async () => 
 
 it('sends the first edit of an opened project though the storage keeps silent about a picture', async () => {
   await newProject('silent');
-  draw(photo('p', 'a'));
+  draw(photo('p', 'a'), photo('q', 'b'));
   await firstUploadProject('upload');
-  fail('failing', Infinity, 'storage');
+  fail('failing', 1, 'storage');
   await open('there', 'cloud', { cloudProjectId: sync().cloudProjectId! });
   online.simulator.faults.clear();
   fail('stalled', Infinity, 'storage');
@@ -232,7 +232,9 @@ it('sends the first edit of an opened project though the storage keeps silent ab
     await processQueue();
     expect(JSON.stringify(stored())).toContain('"id":"b"');
   };
+  const [{ assetsList }] = structuredClone(stored());
   await vi.waitFor(isThere, { timeout: BUSY, interval: 500 });
+  expect(stored()[0].assetsList).toMatchObject(assetsList.map(({ displays }) => ({ displays })));
 }, 30_000);
 
 it('says that another computer has saved, also where nothing has changed', async () => {
