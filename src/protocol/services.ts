@@ -11,7 +11,7 @@ export interface ServiceRequest {
   method: string;
   headers?: Record<string, string>;
   body?: string | Uint8Array<ArrayBuffer>;
-  /** Milliseconds; 0 waits without limit. */
+  /** Milliseconds that the service may be silent; 0 waits without limit. */
   timeout?: number;
 }
 

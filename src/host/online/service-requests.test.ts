@@ -27,7 +27,12 @@ beforeAll(async () => {
       const talk = () => response.write(Buffer.alloc(1 << 16)) && setImmediate(talk);
       response.on('drain', talk);
       talk();
-    } else if (url === '/large') response.write(Buffer.alloc(40 << 20), () => loaded.push(response));
+    } else if (url === '/slow') {
+      let left = 10;
+      const talk = () => (left-- ? response.write('photo') && setTimeout(talk, 100) : response.end());
+      talk();
+    } else if (url === '/silent') response.write('pho');
+    else if (url === '/large') response.write(Buffer.alloc(40 << 20), () => loaded.push(response));
     else if (url === '/round') response.writeHead(302, { location: '/round' }).end();
     else if (url === '/here') response.writeHead(307, { location: '/there' }).end();
     else if (url === '/away') response.writeHead(302, { location: addressOf(stranger) }).end();
@@ -62,6 +67,15 @@ it('gives up an answer without end, and one that is always elsewhere', async () 
   const failure = { code: 'ERR_NETWORK', message: 'Network Error' };
   expect(await ask('/endless', 1 << 20)).toEqual({ failure });
   expect(await ask('/round')).toEqual({ failure });
+});
+
+it('waits for an answer as long as it comes, however slowly', async () => {
+  const request = { method: 'GET', headers: {}, timeout: 500 };
+  const [slow, silent] = await Promise.all(
+    ['/slow', '/silent'].map(path => sendServiceRequest({ ...request, id: path, url: addressOf(service) + path })),
+  );
+  expect(slow).toMatchObject({ status: 200, body: { length: 50 } });
+  expect(silent).toMatchObject({ failure: { code: 'ECONNABORTED' } });
 });
 
 it('takes two large answers at a time, and small ones meanwhile', async () => {

@@ -31,6 +31,7 @@ const takeTurn = () =>
 async function readAnswer(
   { body }: Response,
   longest: number,
+  noteSign: () => void,
   waitForTurn: () => Promise<() => void>,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const parts: Uint8Array[] = [];
@@ -39,6 +40,7 @@ async function readAnswer(
   try {
     // Leaving this loop early closes the connection.
     for await (const part of (body ?? []) as AsyncIterable<Uint8Array>) {
+      noteSign();
       if ((size += part.length) > longest) throw new Error('The answer is too long.');
       parts.push(part);
       if (size > LARGE) endTurn ??= await waitForTurn();
@@ -93,6 +95,8 @@ export async function sendServiceRequest(request: ServiceRequest, longest = LONG
   const beginWaiting = () => {
     if (timeout > 0) timer = setTimeout(expire, timeout);
   };
+  /** On a slow line photos take minutes, and all of them come. */
+  const noteSign = () => void timer?.refresh();
   /** The other side can't help it that others come first. */
   const waitForTurn = async () => {
     clearTimeout(timer);
@@ -105,7 +109,7 @@ export async function sendServiceRequest(request: ServiceRequest, longest = LONG
   try {
     const { signal } = controller;
     const response = await follow(new URL(url), { method, headers: new Headers(headers), body, signal });
-    const answer = await readAnswer(response, longest, waitForTurn);
+    const answer = await readAnswer(response, longest, noteSign, waitForTurn);
     return { status: response.status, headers: Object.fromEntries(response.headers), body: answer };
   } catch {
     if (isLate) return { failure: { code: 'ECONNABORTED', message: `timeout of ${timeout}ms exceeded` } };
