@@ -1,6 +1,10 @@
-import { sendHttp } from '@/platform/services/http';
+import { sendHttp, TransportError } from '@/platform/services/http';
 
 const LONGEST_WAIT = 60_000;
+/** A project may have hundreds of pictures: nobody waits a minute for each of them. */
+const NEXT_WAIT = 5000;
+/** Storages that have let somebody wait in vain, and not answered since. */
+const silent = new Set<string>();
 
 /** A storage on this computer, which is there for tests and development, needs no encryption. */
 const isObjectAddress = (url: string) => {
@@ -11,7 +15,16 @@ const isObjectAddress = (url: string) => {
 /** What lies in the object storage. A page can't read other origins: it comes through the host. */
 async function fetchObject(url: string): Promise<Blob> {
   if (!isObjectAddress(url)) throw new Error(`"${url.slice(0, 100)}" is no address of a storage.`);
-  return (await sendHttp<Blob>({ url, responseType: 'blob', timeout: LONGEST_WAIT })).data;
+  const { host } = new URL(url);
+  const timeout = silent.has(host) ? NEXT_WAIT : LONGEST_WAIT;
+  try {
+    const { data } = await sendHttp<Blob>({ url, responseType: 'blob', timeout });
+    silent.delete(host);
+    return data;
+  } catch (error) {
+    if (error instanceof TransportError && error.code === 'ECONNABORTED') silent.add(host);
+    throw error;
+  }
 }
 
 /** Some objects are JSON texts that hold the text once more. */
