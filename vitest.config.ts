@@ -39,7 +39,7 @@ export default defineConfig({
           // A busy machine shows later what has been asked for.
           expect: { poll: { timeout: 20_000 } },
           // Each starts an application of its own.
-          maxWorkers: 3,
+          maxWorkers: 4,
         },
       },
     ],
