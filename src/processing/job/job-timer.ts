@@ -9,7 +9,8 @@ export class JobTimer {
   /** In milliseconds; below zero when a job takes longer than estimated. */
   value = 0;
   isRunning = false;
-  isCountdown = false;
+  /** Undecided until it starts. */
+  isCountdown: boolean | undefined = undefined;
   private lastTick = 0;
   private heldUntil = 0;
   private saved: number | null = null;
@@ -43,7 +44,7 @@ export class JobTimer {
 
   reset(): void {
     this.stop();
-    this.isCountdown = false;
+    this.isCountdown = undefined;
     this.lastTick = this.heldUntil = this.value = 0;
     this.saved = null;
   }
@@ -54,10 +55,11 @@ export class JobTimer {
     clearInterval(this.interval);
   }
 
+  /** The machine may have told before how long it has been at work. */
   setCountdownTime(seconds: number): void {
-    if (this.value !== 0) return;
+    if (this.isCountdown) return;
     this.isCountdown = true;
-    this.value = seconds * 1000;
+    this.value = seconds * 1000 - this.value;
   }
 
   startCountdown(seconds: number): void {

@@ -136,6 +136,17 @@ it('tells how long a job took though the next one was looked at meanwhile', asyn
   expect(Math.round(store.getRealTimeUse(ext))).toBe(599);
 });
 
+it('counts down from what is left when the estimate comes in the middle of a job', () => {
+  Object.assign(ext.config, { countTime: true });
+  store.setStartTimer(ext);
+  store.data[ID].timer!.setStart(-1, 60);
+  ext.reactiveData.isInProcessing = ext.hasUploadGcode = true;
+  store.updateTotalTime(600);
+  expect(store.currentTimeUse).toBe(540_000);
+  expect(store.getRealTimeUse(ext)).toBe(60);
+  store.finishProcess();
+});
+
 it('keeps Start locked when a build that was left ends during the next one', async () => {
   const ends: (() => void)[] = [];
   const gcodeBuilder = {
