@@ -361,6 +361,8 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     for (const path of this.#contours) if (!contours.includes(path)) this.#contours.delete(path);
     for (const path of contours) if (!this.#contours.has(path)) this.#adopt(path);
     this.requestRebuild();
+    // What was joined while they were half restored must not be seen.
+    this.#rebuildSoon.flush();
   }
 }
 

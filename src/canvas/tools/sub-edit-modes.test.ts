@@ -79,7 +79,6 @@ describe('editing a compound path', () => {
     canvas.undo();
     expect([canvas.subEditMode, contours().map(({ id }) => id)]).toEqual(['COMPOUND_PATH_EDIT', ids]);
     canvas.undo();
-    vi.advanceTimersByTime(20);
     expect(target().getLocalBounds().height).toBeCloseTo(40);
     canvas.undo();
     expect([canvas.subEditMode, target().dPath]).toEqual([undefined, before]);
