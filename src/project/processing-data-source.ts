@@ -17,6 +17,7 @@ export interface CopiedParameters {
   /** Values of one machine mean something else to another. */
   machine: string;
   material: unknown;
+  mode?: unknown;
   displays: Record<string, ElementParameters>;
 }
 

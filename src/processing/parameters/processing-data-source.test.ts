@@ -261,6 +261,25 @@ describe('materials', () => {
     expect(source.getProcessDataValues()).toMatchObject({ materialType: 'official', power: 50, speed: 10 });
   });
 
+  it('says it anew to what is copied to a canvas with another mode, but takes back nothing that was set on it', () => {
+    const [material] = convert();
+    const inMode = (power: number) => ({ ...material, processingData: { [VECTOR_ENGRAVING]: [{ power, speed: 50 }] } });
+    source.canvasId = 'two';
+    source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_CYLINDER);
+    source.setDeviceFormValues('material', inMode(30));
+    source.canvasId = 'one';
+    select(rect('own'), rect('a'));
+    source.setDeviceFormValues('material', inMode(60));
+    select(rect('own'));
+    source.setProcessDataValues('power', 77);
+    const displayJSONs = ['a', 'own'].map(id => ({ ...rect(`copy of ${id}`), sourceId: id }));
+    source.setDisplays({ sourceCanvasId: 'one', targetCanvasId: 'two', displayJSONs });
+    const powers = Object.values(source.data.two.displays).map(
+      ({ data }) => activeBlockOf(data[VECTOR_ENGRAVING]).power,
+    );
+    expect(powers).toEqual([30, 77]);
+  });
+
   it('restores the recommendation from its square of the test card, and takes any other as own values', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);

@@ -26,7 +26,7 @@ import {
   type StoredCanvasParameters,
 } from './records';
 import { alike, chooseWay, wantedWay } from './set-aside';
-import { adopt, letGo } from './whose-value';
+import { adopt, isOwnChoice, letGo, takeAdvice } from './whose-value';
 
 type Configs = { id: string; config: DisplayConfig }[];
 
@@ -270,7 +270,7 @@ export class ProcessingDataSource extends MaterialValues {
       const record = source
         ? deepCopy(source)
         : this.recordFromElsewhere(targetCanvasId, element, isOwnMachine, copied);
-      if (source && !own) this.moveRecord(record, element, this.data[sourceCanvasId]?.data.material, targetCanvasId);
+      if (source && !own) this.moveRecord(record, element, this.getDeviceFormValues(sourceCanvasId), targetCanvasId);
       else if (source) record.type = type;
       const descriptor = types.get(record.processingType);
       configs.push({ id, config: displayConfigOf(descriptor) });
@@ -310,23 +310,32 @@ export class ProcessingDataSource extends MaterialValues {
     // They were made within what another mode can do.
     for (const part of Object.values(record.data)) if (part.own) part.parameter = { customize: {} };
     this.completeRecord(record, element, mode, data);
-    this.moveRecord(record, element, copied.material, canvasId);
+    this.moveRecord(record, element, copied, canvasId);
     return record;
   }
 
   /** Fits a copied record to the mode and the material of another canvas. */
-  private moveRecord(record: ElementParameters, element: ElementSummary, from: unknown, to: string): void {
-    const { mode } = this.data[to];
+  private moveRecord(
+    record: ElementParameters,
+    element: ElementSummary,
+    from: Partial<Pick<CopiedParameters, 'material' | 'mode'>>,
+    to: string,
+  ): void {
+    const { mode, data } = this.data[to];
     const imageType = this.getImageType(element.type);
     record.processingType ||= PROCESSING_TYPE.VECTOR_ENGRAVING;
     const offered = this.getProcessingTypes({ mode, imageType });
     chooseWay(record, offered, alike(offered, element.isFill));
-    const material = this.data[to].data.material ?? 0;
-    for (const [type, part] of material === (from ?? 0) ? [] : Object.entries(record.data)) {
-      if (material && this.follow(this.getOfficialMaterial(to), type, part, { mode })) continue;
-      letGo(part);
+    const material = this.getOfficialMaterial(to);
+    const isSame = (data.material ?? 0) === (from.material ?? 0);
+    const isAsBefore = isSame && (!material || mode === from.mode);
+    for (const [type, part] of isAsBefore ? [] : Object.entries(record.data)) {
+      const advice = this.recommend(material, type, part, { mode });
+      if (advice && isSame && isOwnChoice(part, advice)) continue;
+      if (advice) takeAdvice(part, advice);
+      else letGo(part);
       // What was meant for something else isn't for this.
-      if (material) delete part.advised;
+      if (!advice && !isSame && data.material) delete part.advised;
     }
     this.settle(record);
   }

@@ -54,6 +54,7 @@ function readProcessing(processing: unknown): CopiedParameters | undefined {
   return {
     machine: String(processing.machine),
     material: processing.material,
+    mode: processing.mode,
     displays: Object.fromEntries(displays) as Record<string, ElementParameters>,
   };
 }

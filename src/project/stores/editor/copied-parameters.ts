@@ -17,6 +17,6 @@ export function copyParameters(ids: readonly string[]): CopiedParameters | undef
     const { data, processingType, setAside } = record;
     return [[id, deepCopy({ ...record, data: pick(data, processingType, setAside?.processingType ?? []) })] as const];
   });
-  const { material } = dataSource.getDeviceFormValues();
-  return { machine: machineNow(), material, displays: Object.fromEntries(displays) };
+  const { material, mode } = dataSource.getDeviceFormValues();
+  return { machine: machineNow(), material, mode, displays: Object.fromEntries(displays) };
 }
