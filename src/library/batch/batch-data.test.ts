@@ -343,6 +343,26 @@ it('leaves in its pieces what an earlier table says of the template’s own phot
   expect([...findExchanged(data.tableData.top!)]).toEqual([]);
 });
 
+it('leaves a photo that was put where the storage’s own one comes late', async () => {
+  const photo = variable('photo', 'BITMAP');
+  const sourceData = { base64: 'https://storage.example/late', imgSize: { width: 3, height: 4 } };
+  const cell = { varID: 'photo', id: 'c', resourceId: 'late', sourceData };
+  const batchData = { varList: [photo], importData: { r: { order: 0, data: [cell] } } };
+  await BatchTemplateService.setImportBatchData([{ id: data.canvasId, batchData } as never]);
+  const content = new Blob(['put in by hand'], { type: 'image/png' });
+  await BatchTemplateService.fetchMissing(async tables => {
+    const table = useBatchTable(data);
+    table.setFile(table.cells.value[0], 0, { content, size: { width: 3, height: 4 } });
+    const { importData } = tables as { importData: { unread: { data: { sourceData: object }[] } } };
+    Object.assign(importData.unread.data[0].sourceData, { base64: toContent(PIXEL) });
+  });
+  const shown = () => [...data.tableData.top!.values()][0].data[0].currentFile;
+  expect(shown()).toBe(content);
+  data.undoTable();
+  expect(shown()?.type).toBe('image/png');
+  expect(shown()).not.toBe(content);
+});
+
 it('keeps with the rows which jobs have made their pieces', async () => {
   data.addVar(variable('name'));
   const row = (value: string) => ({ order: 0, data: [{ ...createCell(variable('name')), value }] });

@@ -90,7 +90,7 @@ export function createCell({ id: varID, name, type }: OwnerOfCell): BatchCell {
 
 /** The cell with another content, which the cache gets, too. */
 export function withContent(
-  cell: BatchCell,
+  { unread: _, ...cell }: BatchCell,
   content: Content,
   size = { width: 0, height: 0 },
   fileId: string = crypto.randomUUID(),
