@@ -46,8 +46,8 @@ export async function renameEntry({ cloudProjectId, fileId }: SpaceEntry, name: 
   try {
     if (cloudProjectId) {
       await untilAnswered(() => renameCloudProject({ cloudProjectId, name }, account));
-      const tab = await findTab(cloudProjectId);
-      if (tab) await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { ...tab, name, needSending: true });
+      const id = (await findTab(cloudProjectId))?.id;
+      if (id) await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, name, needSending: true });
     } else check(await renameCloudFile(fileId!, { name }, account));
   } catch (error) {
     Object.assign(report, { type: (error as Error).message ?? '', result: 'fail' });
