@@ -349,6 +349,7 @@ it('leaves a photo that was put where the storage’s own one comes late', async
   const cell = { varID: 'photo', id: 'c', resourceId: 'late', sourceData };
   const batchData = { varList: [photo], importData: { r: { order: 0, data: [cell] } } };
   await BatchTemplateService.setImportBatchData([{ id: data.canvasId, batchData } as never]);
+  data.resetBeginData();
   const content = new Blob(['put in by hand'], { type: 'image/png' });
   await BatchTemplateService.fetchMissing(async tables => {
     const table = useBatchTable(data);
@@ -358,7 +359,8 @@ it('leaves a photo that was put where the storage’s own one comes late', async
   });
   const shown = () => [...data.tableData.top!.values()][0].data[0].currentFile;
   expect(shown()).toBe(content);
-  data.undoTable();
+  // Whoever leaves the wizard without that has the one that came meanwhile.
+  data.abandonChangeData();
   expect(shown()?.type).toBe('image/png');
   expect(shown()).not.toBe(content);
 });

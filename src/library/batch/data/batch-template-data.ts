@@ -11,7 +11,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
 import { TableHistory } from './table-history';
 import { Ledger } from './ledger';
-import { copyTable, type BatchTable, type BatchVariable } from './table';
+import { copyTable, exchangeCells, type BatchCell, type BatchTable, type BatchVariable } from './table';
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
@@ -182,6 +182,19 @@ export class BatchTemplateData {
   }
   setRedoTableStack(tables: readonly BatchTable[]): void {
     this.tableData.setRedoStack(tables);
+  }
+
+  /** Also in what the wizard has found: whoever leaves it as it was keeps what has come meanwhile. */
+  replaceCells(exchange: (cell: BatchCell) => BatchCell): void {
+    this.tableData.replaceCells(exchange);
+    const { undoStack, redoStack, initData, currentTableData } = this.beginData.cacheTableDataHistory;
+    const replace = (table: BatchTable) => exchangeCells(table, exchange);
+    this.beginData.cacheTableDataHistory = {
+      undoStack: undoStack.map(replace),
+      redoStack: redoStack.map(replace),
+      initData: initData && replace(initData),
+      currentTableData: replace(currentTableData),
+    };
   }
 
   recordTable(table: BatchTable): void {

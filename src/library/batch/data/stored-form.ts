@@ -137,7 +137,7 @@ export async function fetchUnread(data: BatchTemplateData, read: (tables: object
     const content = toContent(base64 ?? svg);
     if (content) fetched.set(before!, withContent(cell, content, imgSize, cell.resourceId));
   }
-  if (fetched.size) data.tableData.replaceCells(cell => fetched.get(cell.unread!) ?? cell);
+  if (fetched.size) data.replaceCells(cell => fetched.get(cell.unread!) ?? cell);
   return fetched.size > 0;
 }
 

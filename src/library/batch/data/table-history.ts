@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue';
-import { copyTable, type BatchCell, type BatchTable } from './table';
+import { copyTable, exchangeCells, type BatchCell, type BatchTable } from './table';
 
 /** All states of a batch table since the wizard was opened. The last one is the table as it is. */
 export class TableHistory {
@@ -52,11 +52,9 @@ export class TableHistory {
 
   /** In all states at once: no step leads behind that. */
   replaceCells(exchange: (cell: BatchCell) => BatchCell): void {
-    const exchangeIn = (table: BatchTable): BatchTable =>
-      new Map([...table].map(([id, row]) => [id, { ...row, data: row.data.map(exchange) }]));
-    this.#undoStack.value = this.undoStack.map(exchangeIn);
-    this.#redoStack.value = this.redoStack.map(exchangeIn);
-    this.#initData.value = this.initData && exchangeIn(this.initData);
+    this.#undoStack.value = this.undoStack.map(table => exchangeCells(table, exchange));
+    this.#redoStack.value = this.redoStack.map(table => exchangeCells(table, exchange));
+    this.#initData.value = this.initData && exchangeCells(this.initData, exchange);
   }
 
   init(): void {

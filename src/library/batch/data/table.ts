@@ -75,6 +75,9 @@ export const copyTable = (table: BatchTable): BatchTable =>
 
 export const hasFile = (type: varSourceType): boolean => type !== varSourceType.TEXT;
 
+export const exchangeCells = (table: BatchTable, exchange: (cell: BatchCell) => BatchCell): BatchTable =>
+  new Map([...table].map(([id, row]) => [id, { ...row, data: row.data.map(exchange) }]));
+
 /** Earlier versions wrote what the template shows itself as it was seen, and without its size. */
 export const isAsSeen = ({ orgWidth, orgHeight }: Pick<BatchCell, 'orgWidth' | 'orgHeight'>): boolean =>
   !orgWidth && !orgHeight;
