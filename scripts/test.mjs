@@ -36,7 +36,7 @@ const runTests = (kind, wanted) => {
       for (const title of titles.length ? titles : ['all of it']) failed.add(`${relative(root, name)}: ${title}`);
     }
     if (files.length === 0) break;
-    alone = ['--maxWorkers=1'];
+    alone = ['--no-file-parallelism'];
   }
   rmSync(dirname(report), { recursive: true, force: true });
   if (status !== 0) process.exit(status);
