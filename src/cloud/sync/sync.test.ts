@@ -4,6 +4,7 @@ import { files, host, messages } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { startOnline } from '@/cloud/testing/online';
+import { delay } from '@/platform/async';
 import { useMessageStore } from '@/platform/message-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { buildDocument, reportProjectStatus, visibleCanvases } from '@/project/document/live-document';
@@ -20,6 +21,8 @@ import { readCopyState } from '@/recovery/unsaved-mark';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { Reply } from '../../../simulator/services/server';
 import type { FaultName } from '../../../simulator/services/faults';
+import type { ImageTask } from '../ai/pictures/image-task-queue';
+import { findKeptTasks, keepTask, settleTask } from '../ai/pictures/kept-tasks';
 import { cloud } from '../feature';
 import { CloudSyncQueueExecutor } from './executor';
 import { handleVersionOutDateUpdate } from './open-cloud-project';
@@ -256,6 +259,27 @@ it('says that another computer has saved, also where nothing has changed', async
   online.cloud.projects.clear();
   await processQueue(true);
   expect(sync().showProjectDeleteDialog).toBe(true);
+});
+
+it('brings paid pictures again that go with the version here', async () => {
+  await newProject('paid');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const kept = async () => (await findKeptTasks('Upscaler', online.ann.uid)).map(({ key }) => key);
+  const [sent, here] = ['sent', 'here', 'under way'].map((key, createTime) => {
+    const task = { key, uid: online.ann.uid, createTime: Date.now() + createTime } as ImageTask;
+    keepTask('Upscaler', task);
+    return task;
+  });
+  draw(rectangle('b'));
+  await settleTask(sent);
+  await delay(500);
+  expect(await processQueue(true)).toBe('done');
+  draw(rectangle('c'));
+  await settleTask(here);
+  expect(await kept()).toEqual(['under way']);
+  await handleVersionOutDateUpdate();
+  expect(await kept()).toEqual(['here', 'under way']);
 });
 
 it('opens the newer version without a second answer', async () => {
