@@ -65,9 +65,7 @@ it('pauses, goes on, and is cancelled from another tab', async () => {
   await state('START_PROCESS');
   await maker.press('Pause');
   await state('PAUSE_PROCESS');
-  // The button that goes on keeps still for a moment, so that no double click lights the beam again.
-  await new Promise(done => setTimeout(done, 700));
-  await maker.press('Continue');
+  await maker.pressAtRest('Continue');
   await state('START_PROCESS');
 
   // Closed and opened again, its screens still show the piece.
@@ -223,7 +221,7 @@ it('turns round things by their diameter, and asks for it', async () => {
 
 it('stops framing by one press, also when nothing is left to frame and the card with its settings is open', async () => {
   machine.head.speed = 1;
-  await maker.press('Framing');
+  await maker.pressAtRest('Framing');
   await state('FRAME_WORKING');
   await maker.press('Stop framing');
   await state('IDLE');
@@ -236,7 +234,7 @@ it('stops framing by one press, also when nothing is left to frame and the card 
   // The second half of a double click may come later than the machine’s answer.
   await maker.mouse.click(await maker.point('#walkBorderBtn'), 2);
   expect(await maker.project.evaluate(isAtRest)).toBe(true);
-  await maker.press('Framing');
+  await maker.pressAtRest('Framing');
   await state('FRAME_WORKING');
   await maker.select(true);
   await maker.project.evaluate(() => QCanvasManager.canvas.removeSelected());
@@ -249,7 +247,7 @@ it('stops framing by one press, also when nothing is left to frame and the card 
 
 it('says why it can neither frame nor burn what lies across the edge', async () => {
   await maker.draw('M390 20H420V40H390Z');
-  await maker.press('Framing');
+  await maker.pressAtRest('Framing');
   const reason = 'Some objects are outside the processing area.';
   await maker.sees(reason);
   await maker.press('Process');
@@ -292,7 +290,7 @@ it('follows its job again after the project’s page was loaded anew', async () 
   await again.sees('Paused');
   const time = () => document.querySelector('.run-panel__time')?.textContent;
   await waitFor(async () => /^00:00:\d\d$/.test((await again.project.evaluate(time)) ?? ''), 'the time left');
-  await again.press('Continue');
+  await again.pressAtRest('Continue');
   await state('START_PROCESS');
   await again.press('Pause');
   await state('PAUSE_PROCESS');

@@ -114,6 +114,8 @@ const deeds: Record<string, Deed> = {
     with: 'laser',
     onPage: true,
     async run(bench) {
+      // The button keeps still for a moment after the last time.
+      await pause(1000);
       await bench.pressOnDrawing('Framing');
       await waitFor(() => bench.state === 'FRAME_WORKING', `framing on ${bench.name}`);
     },
@@ -168,8 +170,8 @@ const deeds: Record<string, Deed> = {
     weight: 4,
     when: ['PAUSE_PROCESS'],
     async run(bench, random) {
-      // The button keeps still for a moment after Pause.
-      await pause(700);
+      // The button keeps still for a moment once it has come.
+      await pause(1000);
       await bench.order(random, '#process-continue', 'Continue');
       await bench.reaches('START_PROCESS');
     },

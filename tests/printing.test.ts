@@ -172,8 +172,8 @@ it('obeys the list at once while its project’s page is busy or has crashed, an
   await becomeSoon('PAUSED', 'WAIT_PRINT', 'WAIT_PRINT');
   await cancel(1);
   await becomeSoon('PAUSED', 'CANCEL_PROCESS', 'WAIT_PRINT');
-  // Sooner after Pause, it would be the second half of a double click.
-  await new Promise(done => setTimeout(done, 700));
+  // Sooner after a change in the list, it might be meant for what was there before.
+  await new Promise(done => setTimeout(done, 1000));
   await pressInRow(bar, 0, 'Continue');
   await becomeSoon('PRINTING', 'CANCEL_PROCESS', 'WAIT_PRINT');
 

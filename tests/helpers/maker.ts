@@ -115,6 +115,13 @@ export class Maker {
     await this.#click({ control }, frame);
   }
 
+  /** As `press`, for what sets a machine in motion: that keeps still for a moment once it has come. */
+  async pressAtRest(control: string): Promise<void> {
+    await waitFor(() => find(this.project, { control }), `“${control}”`, PATIENCE);
+    await new Promise(done => setTimeout(done, 700));
+    await this.press(control);
+  }
+
   async click(selector: string, frame = this.project): Promise<void> {
     await this.#click({ selector }, frame);
   }

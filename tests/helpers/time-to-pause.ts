@@ -17,9 +17,7 @@ export const timeToPause = async (maker: Maker, machine: SimulatedMachine): Prom
     clearInterval(look);
   }
   const pressed = await maker.project.evaluate(() => (globalThis as unknown as { pressed: number }).pressed);
-  // The button that goes on keeps still for a moment, so that no double click lights the beam again.
-  await new Promise(done => setTimeout(done, 700));
-  await maker.press('Continue');
+  await maker.pressAtRest('Continue');
   await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job', 20_000);
   return Math.round(stopped - pressed);
 };

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { effectScope, nextTick, reactive, watch } from 'vue';
+import { effectScope, nextTick, reactive, ref, watch } from 'vue';
 import '@/project/testing/fake-host';
 import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { addFeature } from '@/project/feature';
@@ -9,7 +9,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { usePrint } from '../entry/use-print';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
-import { cancelAfterAsking } from './headers/stop-job';
+import { cancelAfterAsking, restAfterChange } from './headers/stop-job';
 import { useProcessingStore } from './processing-store';
 import { useProcessStatus } from './use-process-status';
 
@@ -255,6 +255,14 @@ it.each([
     { status: () => status, ask },
   );
   expect(deeds.join(', ')).toBe(expected);
+});
+
+it('lights no beam for a hand that is on its way to Pause, when somebody else has paused the machine', () => {
+  const shown = ref('pause');
+  const mayGoOn = restAfterChange(() => shown.value);
+  const press = (after: number) => ({ detail: 1, timeStamp: performance.now() + after }) as MouseEvent;
+  shown.value = 'continue';
+  expect([press(-10), press(300), press(900)].map(mayGoOn)).toEqual([false, false, true]);
 });
 
 it('tells a machine to go on that could not hear of the pause', async () => {

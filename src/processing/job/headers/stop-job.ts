@@ -4,17 +4,13 @@ import { PROCESSING_EVENT } from '@/protocol/processing';
 const REST = 600;
 
 /**
- * Continue stands where Pause stood: the second half of a double click must not light the beam again. It counts when it
- * was pressed, since a busy page may hear of it much later.
+ * What sets a machine in motion stands where its brake stood. A hand that is on its way to that must not hit it, whoever
+ * has stopped the machine meanwhile. It counts when it was pressed, since a busy page may hear of it much later.
  */
-export function restAfterPause() {
-  let pausedAt = -Infinity;
-  return {
-    notePause(): void {
-      pausedAt = performance.now();
-    },
-    mayGoOn: ({ detail, timeStamp }: MouseEvent): boolean => detail < 2 && timeStamp - pausedAt > REST,
-  };
+export function restAfterChange(shown: () => unknown) {
+  let changedAt = -Infinity;
+  watch(shown, () => (changedAt = performance.now()), { flush: 'sync' });
+  return ({ detail, timeStamp }: MouseEvent): boolean => detail < 2 && timeStamp - changedAt > REST;
 }
 
 const DOUBLE_CLICK = 500;
