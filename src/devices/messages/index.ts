@@ -23,6 +23,12 @@ function extOf(instanceId: string): DeviceExtension {
   return ext;
 }
 
+function connectAgain(instanceId: string): Promise<DeviceExtension> {
+  const { extId = instanceId.split(':')[0], ...record } = neighbours.device.usedDevices?.[instanceId] ?? {};
+  const from: ConnectOrigin = 'EventManager';
+  return useConnectorStore().connectExtByList(waysTo(instanceId), { ...record, extId, instanceId, from });
+}
+
 /** One machine may serve several packages for a moment, while it is being recognised. */
 const extsOn = (connectIdentity: string) =>
   [...ExtManager.exts].filter(({ device }) => device?.connectIdentity === connectIdentity);
@@ -76,11 +82,7 @@ export const deviceMessages: MessageHandlers = {
   },
   async [PROJECT_VIEW_EVENT.ReconnectDevice]({ data: { extInstanceId } }) {
     try {
-      const connector = useConnectorStore();
-      const { extId = extInstanceId.split(':')[0], ...record } = neighbours.device.usedDevices?.[extInstanceId] ?? {};
-      const from: ConnectOrigin = 'EventManager';
-      const options = { ...record, extId, instanceId: extInstanceId, from };
-      await connector.connectExtByList(waysTo(extInstanceId), options);
+      await connectAgain(extInstanceId);
       return true;
     } catch (error) {
       logger.warn('=> reconnect device', error);
@@ -112,8 +114,10 @@ export const deviceMessages: MessageHandlers = {
     const call = () => jobs()?.callProcessing(extInstanceId, taskId);
     // One that was chosen before, and answers only then, takes nobody away from this job.
     chooseMachine();
-    if (extInstanceId === currentInstanceId) await call();
-    else await updateCurrentInstanceId(extOf(extInstanceId), call);
+    if (extInstanceId === currentInstanceId) return void (await call());
+    // A project that was opened anew may have found another machine.
+    const ext = ExtManager.ext(extInstanceId) ?? (await connectAgain(extInstanceId));
+    await updateCurrentInstanceId(ext, call);
   },
   [PROJECT_VIEW_EVENT.CallProcessing]: ({ data: { extInstanceId, taskId = '' } }) =>
     jobs()?.callProcessing(extInstanceId, taskId),
