@@ -21,3 +21,11 @@ it.each([
   vi.stubGlobal('navigator', { platform });
   expect(getOsPlatform()).toBe(expected);
 });
+
+it.each(['darwin', 'linux'])('gives no key to two commands on %s', platform => {
+  // The space bar holds the hand; the first names only say how a key is called.
+  const { Space, CommandOrControl, MoveObject, ...commands } = getPlatformHotkeys(platform);
+  const keys = Object.values(commands).flatMap(text => text.split(','));
+  const same = keys.map(key => key.split('+').sort().join('+'));
+  expect(same.filter((key, at) => same.indexOf(key) !== at)).toEqual([]);
+});

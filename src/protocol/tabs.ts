@@ -3,7 +3,7 @@ import type { FileType } from './view-events';
 /** "noResponse": the project's page has crashed. A tab with an embedded web page has no status. */
 export type TabStatus = 'loading' | 'loaded' | 'error' | 'isProcessing' | 'noResponse';
 
-/** One open tab. Its view reports most of the fields, and may add others. */
+/** One open tab. Its view reports most of the fields. */
 export interface TabRecord {
   /** The view's id, for a project also the project's. */
   id: string;
@@ -25,7 +25,6 @@ export interface TabRecord {
   jobFolder?: string;
   /** It counts as processing, but no job runs: a machine gets new firmware. */
   isUpdatingFirmware?: boolean;
-  [field: string]: any;
 }
 
 /** What asks for a project tab. */

@@ -12,7 +12,7 @@ import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { getBridge } from '@/platform/get-bridge';
 import { fontManager } from '@/project/fonts';
 import { setupPageLoaded } from '@/project/open/open-tab-project';
-import { tabIsThere, takeWishes } from '@/project/open/own-tab';
+import { tabIsThere, takeWishes } from '@/project/own-tab';
 import { useDisplayStore } from '@/project/stores/display-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';

@@ -12,7 +12,7 @@ import { EventManager } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
-import { tabIsThere } from '@/project/open/own-tab';
+import { tabIsThere } from '@/project/own-tab';
 import { setUpProject } from '@/project/set-up-project';
 import { useProjectStore } from '@/project/stores/project-store';
 import { features } from '@/project/feature';

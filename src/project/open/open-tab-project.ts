@@ -24,7 +24,7 @@ import { useProcessingParamStore } from '../stores/processing-param-store';
 import { useProjectStore } from '../stores/project-store';
 import { tellTab } from '../tell-tab';
 import { isProjectChanged, isProjectOpen } from '../document/live-document';
-import { readOwnTab } from './own-tab';
+import { readOwnTab } from '../own-tab';
 
 const UNCHANGED_DELAY = 300;
 

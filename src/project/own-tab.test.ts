@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { host } from '../testing/fake-host';
-import '../testing/database';
+import { host } from './testing/fake-host';
+import './testing/database';
 import { expect, it } from 'vitest';
-import { openEditor } from '../testing/open-editor';
+import { openEditor } from './testing/open-editor';
 import { takeWishes } from './own-tab';
 
 it('does what a tab was opened for once, however often its page begins anew', async () => {
