@@ -238,6 +238,7 @@ it('sends the first edit of an opened project though the storage keeps silent ab
   const [{ assetsList }] = structuredClone(stored());
   await vi.waitFor(isThere, { timeout: BUSY, interval: 500 });
   expect(stored()[0].assetsList).toMatchObject(assetsList.map(({ displays }) => ({ displays })));
+  await vi.waitFor(() => expect(told()).toContain('editor.project.elements_kept'), BUSY);
 }, 30_000);
 
 it('says that another computer has saved, also where nothing has changed', async () => {

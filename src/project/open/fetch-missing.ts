@@ -35,9 +35,27 @@ const makeReader = async (canvases: readonly QCanvas[]): Promise<ResourceReader>
   return new ResourceReader(useProjectState().projectID, assets, [storage], { asFiles: true });
 };
 
+/** A storage that answers at all has done so by then, in milliseconds. */
+const PATIENCE = 2000;
+
 /** Tries once more to get what an opened project lacks: from the user's own storage, and from nowhere else. */
 export async function fetchMissing(): Promise<void> {
   const canvases = visibleCanvases().flatMap(({ id }) => QCanvasManager.getCanvas(id) ?? []);
+  const tell = () => {
+    const unreadable = canvases.flatMap(({ unreadableRecords }) => unreadableRecords);
+    if (unreadable.some(lacksContent)) tellUnreadable(unreadable);
+  };
+  // Meanwhile nobody may make the project as if it were whole.
+  const timer = setTimeout(tell, PATIENCE);
+  try {
+    await fetchFor(canvases);
+  } finally {
+    clearTimeout(timer);
+    tell();
+  }
+}
+
+async function fetchFor(canvases: readonly QCanvas[]): Promise<void> {
   const reader = once(() => makeReader(canvases));
   const hidden = canvases.flatMap(canvas =>
     canvas.unreadableRecords.filter(lacksContent).map(record => ({ canvas, record })),
@@ -57,6 +75,4 @@ export async function fetchMissing(): Promise<void> {
     if (extraChannels !== address && element.extraChannels === address) canvas.completeElement(id, { extraChannels });
   });
   await neighbours.batchTemplate.fetchMissing?.(async tables => (await reader()).readBatch(tables));
-  const unreadable = canvases.flatMap(({ unreadableRecords }) => unreadableRecords);
-  if (unreadable.some(lacksContent)) tellUnreadable(unreadable);
 }
