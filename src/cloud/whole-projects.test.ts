@@ -285,6 +285,21 @@ it.each([0, 4])(
   30_000,
 );
 
+it('takes a table to My Space that was changed while pictures of the project still came', async () => {
+  const { cloudProjectId } = await sendProject();
+  const { faults } = online.simulator;
+  faults.add({ family: 'storage', name: 'failing', path: '.akvx' });
+  await openThere(cloudProjectId);
+  faults.clear();
+  faults.add({ family: 'storage', name: 'slow', path: '.akvx', delay: 1000 });
+  window.dispatchEvent(new Event('pointerdown'));
+  const [data] = [...BatchTemplateService.getDataMap.values()].filter(({ varList }) => varList.length);
+  data.updateVar(data.varList[0].id, { name: 'GUEST OF HONOUR' });
+  const isThere = async () => expect(JSON.stringify(await inCloud(cloudProjectId))).toContain('GUEST OF HONOUR');
+  await vi.waitFor(isThere, { timeout: 20_000, interval: 1000 });
+  faults.clear();
+}, 30_000);
+
 it('fetches what a file lacks that was saved while the storage refused everything', async () => {
   const { project, cloudProjectId } = await sendProject();
   const expected = await essenceOf(project);

@@ -218,8 +218,8 @@ export interface CloudSide {
   /** Closes the tab when everything is saved; otherwise it stays. */
   closeProjectUploadToCloud(): Promise<void>;
   getCloudProjectDetail(cloudProjectId: string): Promise<ProjectRecords | undefined>;
-  /** A project from the cloud is shown. */
-  noteOpened(): Promise<void>;
+  /** A project from the cloud is shown. `isWorkedOn`: it may not be any more what the cloud has. */
+  noteOpened(isWorkedOn: boolean): Promise<void>;
   firstUploadProject(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
   /** A project has come back after a crash. */
   cloudProjectDisasterRecovery(): Promise<void>;

@@ -87,9 +87,9 @@ async function handleCloudProjectInitInfo(details: ProjectRecords): Promise<Proj
 }
 
 /** The project is shown. Unless the user has begun already, its records now stand for what the cloud has. */
-export async function noteOpened(): Promise<void> {
+export async function noteOpened(isWorkedOn = false): Promise<void> {
   const revision = projectRevision();
-  const isUntouched = () => projectRevision() === revision && !useOperationStore().enableUndo;
+  const isUntouched = () => !isWorkedOn && projectRevision() === revision && !useOperationStore().enableUndo;
   try {
     await delay(SETTLING);
     if (!isUntouched()) return;

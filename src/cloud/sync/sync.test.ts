@@ -230,6 +230,7 @@ it('sends the first edit of an opened project though the storage keeps silent ab
   await open('there', 'cloud', { cloudProjectId: sync().cloudProjectId! });
   online.simulator.faults.clear();
   fail('stalled', Infinity, 'storage');
+  window.dispatchEvent(new Event('pointerdown'));
   draw(rectangle('b'));
   const isThere = async () => {
     await processQueue();

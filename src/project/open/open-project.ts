@@ -1,4 +1,3 @@
-import { until } from '@vueuse/core';
 import { nextTick } from 'vue';
 import { gtmImportProject } from '@/platform/analytics/application-events';
 import { fileHelper } from '@/platform/bridge';
@@ -19,7 +18,6 @@ import { QCanvasManager } from '../canvases/registry';
 import { buildDocument, visibleCanvases } from '../document/live-document';
 import { keepBlocks, noteUnchanged, opened } from '../document/opened-document';
 import type { DeviceBlock, ProjectDocument } from '../document/project-document';
-import { useOperationStore } from '../history/operation-store';
 import { neighbours } from '../neighbours';
 import { noteSaved, updateProjectStatus } from '../project-status';
 import { useCacheStore } from '../stores/cache-store';
@@ -147,14 +145,21 @@ export async function openProject(request: RenderRequest): Promise<void> {
   }
 }
 
+/** Tables, guides and much else change without a step of the history. */
+const userBegins = () =>
+  new Promise<unknown>(resolve => {
+    for (const kind of ['pointerdown', 'keydown'])
+      window.addEventListener(kind, resolve, { capture: true, once: true });
+  });
+
 /** What the cloud has to do with the project from now on. */
 async function goOnInCloud({ type, openedFile }: RenderRequest): Promise<void> {
   const { cloud } = neighbours;
   const fetching = fetchMissing().catch((error: unknown) => logger.warn('=> missing pictures', error));
   if (type === FileType.CLOUD) {
-    // What comes from there is no change of a project that lies there. The user's first edit is, however late that comes.
-    await Promise.race([fetching, until(() => useOperationStore().enableUndo).toBe(true)]);
-    await cloud.noteOpened?.();
+    // What comes from there is no change of a project that lies there; what its user does meanwhile is.
+    const isWorkedOn = await Promise.race([fetching.then(() => false), userBegins().then(() => true)]);
+    await cloud.noteOpened?.(isWorkedOn);
   } else if (type === FileType.CACHE) await cloud.cloudProjectDisasterRecovery?.();
   else if (type === FileType.OLD_CLOUD)
     await cloud.firstUploadProject?.(CloudProjectActionType.UPLOAD, openedFile.fileOssId);
