@@ -78,7 +78,9 @@ export class ElementsMixin {
   /** Copies never join the groups of their originals: kept groups get a tag and an entry of their own. */
   regroupCopies(this: QCanvas, elements: SceneElement[], keptTags: readonly string[], entries: GroupMap): void {
     const kept = elements.filter(({ groupTag }) => keptTags.includes(groupTag));
-    for (const element of elements) if (!kept.includes(element)) element.groupTag = '';
+    const others = elements.filter(element => !kept.includes(element));
+    this.keepStateOfGroup(others);
+    for (const element of others) element.groupTag = '';
     for (const [oldTag, members] of byGroupTag(kept)) {
       const groupTag = newGroupTag();
       for (const member of members) member.groupTag = groupTag;

@@ -642,6 +642,22 @@ it('puts the pieces beside the template in one step, and takes nothing for no pi
   await expect(saveCanvasData(data, [{ records: [], groups: [[]] }])).rejects.toThrow();
 });
 
+it('leaves hidden in its pieces what the template hides with a group', async () => {
+  const canvas = editor.canvas!;
+  canvas.importDisplayJSON([rectangle('tag'), rectangle('guide'), rectangle('other guide')], { createNewID: false });
+  canvas.createGroup(['guide', 'other guide']);
+  canvas.editGroupById(canvas.getElementById('guide')!.groupTag, { visible: false });
+  const shown = () => canvas.getInteractiveElements({ excludeHidden: true }).length;
+  const before = shown();
+  data.addVar(variable('tag', 'VECTOR'));
+  useBatchTable(data);
+  const results = new ResultCanvases(data);
+  await results.build();
+  await saveCanvasData(data, results.readPieces()!);
+  expect(shown()).toBe(2 * before);
+  await results.dispose();
+});
+
 it('suggests a canvas of their own for pieces beside a series, once for each opening of the wizard', () => {
   const { target } = new ResultCanvases(data);
   expect(target.canvasType).toBe('currentCanvas');
