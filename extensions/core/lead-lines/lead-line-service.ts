@@ -50,7 +50,7 @@ export class LeadLines implements LeadLineService {
     renewed: ReadonlySet<SceneElement> = new Set(),
     find = (element: SceneElement) => ringsOf(canvas, element),
   ): Obstacles {
-    const elements = canvas.getInteractiveElements().filter(({ visible, type }) => visible && isOutlined(type));
+    const elements = canvas.getInteractiveElements().filter(({ visible, type }) => visible && hasOutlines(type));
     const rings = new Map(elements.map(element => [element, find(element)]));
     const cut = elements.filter(element => this.isCut(element));
     const cuts = cut.flatMap(element => rings.get(element)!);
@@ -77,7 +77,7 @@ export class LeadLines implements LeadLineService {
   linesToCut(elements: readonly SceneElement[], canvas: QCanvas): { lines: Map<string, number[][]>; isAll: boolean } {
     const lines = new Map<string, number[][]>();
     if (!elements.some(element => linesOf(element).length)) return { lines, isAll: true };
-    const cut = elements.filter(({ type }) => isOutlined(type));
+    const cut = elements.filter(({ type }) => hasOutlines(type));
     const rings = cut.map(element => ringsOf(canvas, element));
     const obstacles = new Obstacles(rings.flat(), rings.flat());
     let isAll = true;
@@ -100,7 +100,7 @@ export class LeadLines implements LeadLineService {
   ): Promise<LeadLineAnswer> {
     const { canvas } = this;
     const given = this.#elements(ids);
-    const elements = given.filter(({ type }) => isOutlined(type));
+    const elements = given.filter(({ type }) => takesLines(type));
     if (!canvas || !given.length) return { code: ErrorCode.HAS_NO_CLOSE_PATH };
     if (!elements.length) {
       const isPictures = given.every(({ type }) => type === DISPLAY_TYPE.BITMAP);
@@ -245,7 +245,9 @@ export class LeadLines implements LeadLineService {
   }
 }
 
-const isOutlined = (type: string) => type !== DISPLAY_TYPE.BITMAP && type !== DISPLAY_TYPE.TEXT;
+const hasOutlines = (type: string) => type !== DISPLAY_TYPE.BITMAP;
+/** Letters get no lead lines, but may be cut out. */
+const takesLines = (type: string) => hasOutlines(type) && type !== DISPLAY_TYPE.TEXT;
 
 export const newId = () => crypto.randomUUID();
 

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { createTestCanvas, shapeRecord } from '@/canvas/q-canvas/testing/test-canvas';
 import type { VectorPlugin } from '@/canvas/tools/vector/vector-plugin';
 import type { PointLike } from '@/geometry/point';
 import { ErrorCode, TangentLineType } from '@/protocol/lead-lines';
@@ -91,6 +92,26 @@ it('begins within a hole that is an element of its own, and outside of a part th
   );
   await cutter.generateAuto(ids, { tangentLineType: TangentLineType.OUTSIDE, length: 1 });
   expect(sides()).toEqual([false, false, true, false]);
+});
+
+it('cuts into no letter', async () => {
+  const sheet = createTestCanvas();
+  sheet.importDisplayJSON([shapeRecord('part', { x: 50, y: 50 })], { createNewID: false });
+  const own = new LeadLines(() => sheet, vi.fn());
+  const settings = { tangentLineType: TangentLineType.OUTSIDE, length: 5 };
+  await own.generateAuto(['part'], settings);
+  const leadIn = () => own.linesToCut(sheet.getInteractiveElements(), sheet);
+  expect(leadIn()).toMatchObject({ isAll: true });
+  const [[start]] = own.drawnLines('part');
+  sheet.importDisplayJSON([shapeRecord('text', { type: 'TEXT', text: 'H', width: undefined, height: undefined })], {
+    createNewID: false,
+  });
+  const letter = sheet.getElementById('text')!;
+  const { x, y, width, height } = sheet.getDisplaysBounds([letter]);
+  letter.position.set(letter.x + start.x - x - width / 2, letter.y + start.y - y - height / 2);
+  expect(leadIn()).toMatchObject({ isAll: false });
+  await own.generateAuto(['part'], settings);
+  expect(leadIn()).toMatchObject({ isAll: true });
 });
 
 it('refuses open lines', async () => {
