@@ -2,12 +2,11 @@ export interface ModalObserverOptions {
   containerClass: string;
   wrapperClass: string;
   modalClass: string;
-  maskClass: string;
   /** Gets the container where that has gone as a whole. */
   onModalWrapperRemove?: (wrapper: Element) => void;
 }
 
-/** Gives each modal that appears the keyboard focus, and keeps it there. */
+/** Gives each modal that appears the keyboard focus. */
 export class ModalObserver {
   private readonly containers = new Map<Element, MutationObserver[]>();
   private targetObserver: MutationObserver | undefined;
@@ -76,13 +75,10 @@ export class ModalObserver {
     const modal = wrapper.querySelector<HTMLElement>(toSelector(this.options.modalClass));
     for (const element of [wrapper as HTMLElement, modal])
       if (element && !element.hasAttribute('tabindex')) element.setAttribute('tabindex', '-1');
-    const mask = wrapper.parentElement?.querySelector(toSelector(this.options.maskClass));
-    mask?.addEventListener('mousedown', keepFocus);
     // What the window shows may have put the cursor into one of its fields.
     if (!modal?.contains(document.activeElement)) modal?.focus();
   }
 }
 
-const keepFocus = (event: Event) => event.preventDefault();
 const toSelector = (name: string) => (/^[\w-]+$/.test(name) ? `.${name}` : name);
 const isHidden = (element: HTMLElement) => element.style?.display === 'none';

@@ -38,6 +38,16 @@ function leadKeyboard(): void {
     takeKeyboard(front);
 }
 
+/** A press beside the window in front leaves the cursor where it is. */
+function stayInFront(event: MouseEvent): void {
+  const { target } = event;
+  if (!(target instanceof Element) || !target.closest('.n-modal-container') || target.closest('.n-modal')) return;
+  event.preventDefault();
+  // A number's field is left by each press.
+  leadKeyboard();
+}
+document.addEventListener('mousedown', stayInFront, true);
+
 /**
  * Where the cursor was when another program came to the front. On returning the browser may put it there and take it away
  * again, so it goes back until the user does something here.

@@ -154,6 +154,25 @@ describe('card', () => {
     field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
     expect(esc).toHaveBeenCalledTimes(1);
   });
+
+  it.each([
+    ['another one without a mask', { unstableShowMask: false }, 1],
+    ['a question', {}, 0],
+  ])('without a mask, it hears of Escape pressed inside it below %s', async (_, above, times) => {
+    const esc = vi.fn();
+    await open({ title: 'Settings', unstableShowMask: false, onEsc: esc });
+    const own = $('.n-modal')!;
+    await open({ title: 'Above', ...above });
+    own.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    expect(esc).toHaveBeenCalledTimes(times);
+  });
+
+  it('keeps the cursor when somebody presses beside it', async () => {
+    await open({ title: 'A' }, { default: () => h('input') });
+    const isKept = (selector: string) =>
+      !$(selector)!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+    expect(['.n-modal-scroll-content', '.n-modal input'].map(isKept)).toEqual([true, false]);
+  });
 });
 
 it('puts the footer buttons into two groups and leaves hidden ones out', async () => {

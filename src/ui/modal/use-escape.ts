@@ -69,7 +69,9 @@ export function useEscape(options: {
       if (spent.has(event) || isTakenInside(event)) return;
       const own = options.container();
       if (!own || (!options.hasMask() && !own.contains(event.target as Node))) return;
-      const others = [...document.querySelectorAll('.n-modal-container')].filter(
+      // Beside a window without a mask, others without one stay as they are, wherever they lie.
+      const around = `.n-modal-container${options.hasMask() ? '' : ':has(.n-modal-mask)'}`;
+      const others = [...document.querySelectorAll(around)].filter(
         other => other !== own && [...other.querySelectorAll(OPEN_WINDOW)].some(isShown),
       );
       if (others.some(other => liesAbove(own, other) <= 0)) return;

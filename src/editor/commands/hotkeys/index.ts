@@ -31,8 +31,8 @@ function watchScopes(): ReturnType<typeof manageHotkeyScope> {
   new ModalObserver({
     containerClass: 'n-modal-container',
     wrapperClass: 'n-modal-body-wrapper',
-    modalClass: 'n-modal',
-    maskClass: 'n-modal-mask',
+    // A hint that accompanies somebody's work takes them nothing.
+    modalClass: '.n-modal:not(.leaves-keyboard)',
     onModalWrapperRemove() {
       // Under a dialog that has closed another one may be open.
       const modals = [...document.querySelectorAll('.n-modal-container:has(.n-modal-mask) .n-modal')];
