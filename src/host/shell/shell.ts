@@ -292,7 +292,9 @@ export class Shell extends EventEmitter<ShellEvents> {
     await this.connection.send('Storage.setCookies', { cookies: [cookie] });
     this.keyArrived();
     const { targetInfos } = await this.connection.send<{ targetInfos: TargetInfo[] }>('Target.getTargets');
-    const page = targetInfos.find(({ type }) => type === 'page') ?? (await this.nextPage());
+    const pages = targetInfos.filter(({ type }) => type === 'page');
+    // Until the window is guarded, a key may have opened another one of the browser's.
+    const page = pages.find(({ url }) => url.startsWith(SHELL_ORIGIN)) ?? pages[0] ?? (await this.nextPage());
     const { sessionId } = await this.connection.send('Target.attachToTarget', {
       targetId: page.targetId,
       flatten: true,
