@@ -15,7 +15,7 @@ export class Pace {
     const { marks, step } = this;
     if (seconds >= this.next) {
       // A line that takes long begins here.
-      if (seconds - this.seconds > step / 2 && marks.at(-1) !== this.seconds) marks.push(this.lines, this.seconds);
+      if (seconds - this.seconds > step / 2 && marks.at(-2) !== this.lines) marks.push(this.lines, this.seconds);
       marks.push(lines, seconds);
       this.next = seconds + step;
     }
