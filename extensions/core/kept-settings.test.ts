@@ -54,6 +54,28 @@ describe('another machine', () => {
     expect(burns()).toMatchObject({ ...cut, type: VECTOR_CUTTING, speed: 8, from: 'official' });
   });
 
+  it('leaves no canvas a material that it doesn’t know, until the one before is back', async () => {
+    const { editor, forms, changeMachine } = project;
+    const canvases = [editor.currentId];
+    await choose(PLYWOOD);
+    await editor.editorAddCanvas();
+    canvases.push(editor.currentId);
+    await choose(MDF);
+    const materials = async () => {
+      const found = [];
+      for (const id of canvases) {
+        await editor.actionChangeCanvas(id);
+        await settle();
+        found.push(forms.deviceValues.material);
+      }
+      return found;
+    };
+    await changeMachine(CUTTER);
+    expect(await materials()).toEqual([0, 0]);
+    await changeMachine(MACHINES[0]);
+    expect(await materials()).toEqual([PLYWOOD, MDF]);
+  });
+
   it.each([{ isFill: true }, { isFill: false }])('doesn’t cut out what was engraved: %o', async look => {
     await draw(look);
     await project.changeMachine(CUTTER);

@@ -14,12 +14,12 @@ export function followMaterialList(): void {
   const hasPower = () => [neighbours.device.currentPower ?? 0].flat().some(watts => Number(watts) > 0);
   let known = byId(store.materialList);
 
-  watch([() => store.materialList, areJobScreensShown], ([list]) => {
+  const chosen = () => deviceValues.material as unknown;
+  watch([() => store.materialList, areJobScreensShown, chosen, () => store.isListLoaded], ([list]) => {
     if (areJobScreensShown()) return;
     const before = known;
     known = byId(list);
-    if (isEqual(known, before)) return;
-    const id = deviceValues.material as unknown;
+    const id = chosen();
     const entryIn = (materials: Material[]) => materials.find(material => material.id === id);
     const [now, then] = [entryIn(known), entryIn(before)];
     if (now) {
