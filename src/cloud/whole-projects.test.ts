@@ -306,6 +306,7 @@ it('fetches what a file lacks that was saved while the storage refused everythin
   const { faults } = online.simulator;
   faults.add({ family: 'storage', name: 'failing' });
   await openThere(cloudProjectId);
+  await vi.waitFor(() => expect(useMessageStore().list).toHaveProperty('inks_missing'));
   host.answer = event => (event === 'saveDialog' ? FILE : undefined);
   expect(await useProjectStore().projectSave()).toBe(true);
   const told = () => useMessageStore().list.pictures_missing;

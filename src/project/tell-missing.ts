@@ -2,7 +2,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { batchCellsOf, isRemoteResource } from '@/recovery/resource-rules';
 import type { ProjectDocument } from './document/project-document';
 
-const tell = (text: 'elements_kept' | 'pictures_missing', count: number) =>
+const tell = (text: 'elements_kept' | 'inks_missing' | 'pictures_missing', count: number) =>
   useMessageStore().pushMessage({
     key: text,
     type: 'warning',
@@ -12,6 +12,9 @@ const tell = (text: 'elements_kept' | 'pictures_missing', count: number) =>
   });
 
 export const tellUnreadable = (records: readonly unknown[]) => tell('elements_kept', records.length);
+
+/** These pictures would be printed with white ink all over. */
+export const tellInkless = (pictures: readonly unknown[]) => tell('inks_missing', pictures.length);
 
 /** A file has only the address of some contents: once they are gone from there, they are lost. */
 export function tellMissing({ canvas }: ProjectDocument): void {

@@ -11,7 +11,7 @@ import { isRemoteResource, lacksContent } from '@/recovery/resource-rules';
 import { QCanvasManager } from '../canvases/registry';
 import { visibleCanvases } from '../document/live-document';
 import { neighbours } from '../neighbours';
-import { tellUnreadable } from '../tell-missing';
+import { tellInkless, tellUnreadable } from '../tell-missing';
 import { useProjectState } from '../stores/project-state';
 
 // The storage of My Space may refuse a picture when its project is opened. The project is shown without it, and whatever is
@@ -44,6 +44,8 @@ export async function fetchMissing(): Promise<void> {
   const tell = () => {
     const unreadable = canvases.flatMap(({ unreadableRecords }) => unreadableRecords);
     if (unreadable.some(lacksContent)) tellUnreadable(unreadable);
+    const inkless = findInkless(canvases);
+    if (inkless.length) tellInkless(inkless);
   };
   // Meanwhile nobody may make the project as if it were whole.
   const timer = setTimeout(tell, PATIENCE);
@@ -55,6 +57,13 @@ export async function fetchMissing(): Promise<void> {
   }
 }
 
+const findInkless = (canvases: readonly QCanvas[]) =>
+  canvases.flatMap(canvas =>
+    (canvas.getInteractiveElements() as Inked[])
+      .filter(({ extraChannels }) => isRemoteResource(extraChannels))
+      .map(element => ({ canvas, element })),
+  );
+
 async function fetchFor(canvases: readonly QCanvas[]): Promise<void> {
   const reader = once(() => makeReader(canvases));
   const hidden = canvases.flatMap(canvas =>
@@ -64,12 +73,7 @@ async function fetchFor(canvases: readonly QCanvas[]): Promise<void> {
     const whole = await (await reader()).readElement(record);
     if (!lacksContent(whole)) canvas.replaceUnreadable(record, whole);
   });
-  const inkless = canvases.flatMap(canvas =>
-    (canvas.getInteractiveElements() as Inked[])
-      .filter(({ extraChannels }) => isRemoteResource(extraChannels))
-      .map(element => ({ canvas, element })),
-  );
-  await inParallel(inkless, MOST_AT_ONCE, async ({ canvas, element }) => {
+  await inParallel(findInkless(canvases), MOST_AT_ONCE, async ({ canvas, element }) => {
     const { id, extraChannels: address } = element;
     const { extraChannels } = await (await reader()).readElement({ id, extraChannels: address });
     if (extraChannels !== address && element.extraChannels === address) canvas.completeElement(id, { extraChannels });
