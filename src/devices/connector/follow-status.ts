@@ -26,8 +26,9 @@ export const followingStatus = (state: ConnectorState) => {
 
   function trackResult(ext: DeviceExtension, result: 'cancel' | 'finish'): void {
     const record = store()?.data[ext.instanceId];
-    if (!record || record.trackedResult === result) return;
-    record.trackedResult = result;
+    const mark = result === 'cancel' ? 'hasTrackCancelEvent' : 'hasTrackFinishEvent';
+    if (!record || record[mark]) return;
+    record[mark] = true;
     const { taskId, snCode } = ext.deviceInfo;
     const timeUse = store()?.getRealTimeUse(ext);
     const report = { result, timeUse, estimatedTime: record.totalTime, taskId, snCode };
@@ -43,7 +44,7 @@ export const followingStatus = (state: ConnectorState) => {
     if (ext.supportTaskId && taskId !== ext.taskManager.getTask(snCode).id) return;
     const record = jobs.data[ext.instanceId];
     if (status === START_PROCESS) {
-      if (record) record.trackedResult = undefined;
+      if (record) Object.assign(record, { hasTrackCancelEvent: false, hasTrackFinishEvent: false });
       jobs.setStartTimer(ext);
     } else if (status === PAUSE_PROCESS) {
       // The page may have begun only now.

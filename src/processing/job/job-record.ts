@@ -3,35 +3,54 @@ import type { JobTimer } from './job-timer';
 
 /** What the page knows of a machine's job. */
 export interface JobRecord {
+  isPaused: boolean;
   /** The estimate in seconds; -1 while there is none. */
   totalTime: number;
   /** The duration that the screens and the countdown use; -1 while there is none. */
   hasGenerateTotalTime: number;
+  hasCountTotalTime: boolean;
+  hasTrackFinishEvent: boolean;
+  hasTrackCancelEvent: boolean;
+  visible: boolean;
   /** The job is there: it can be framed, exported and started. */
   isCalculatedGCode: boolean;
   /** Why there is no job: the key of a text, or a sentence. */
   buildFailure: string;
+  isFinishProcessing: boolean;
+  isUploaded: boolean;
+  isCanceled: boolean;
   /** The step of the job screens; empty for the first. */
   stepName: string;
   gcodeExportVisible: boolean;
   taskId: string;
+  /** In milliseconds, as the timer last told. */
+  timeUse: number;
   timer: JobTimer | null;
   calculatingTotalTime: boolean;
-  /** The end that usage events have told of. */
-  trackedResult?: 'cancel' | 'finish';
+  /** Null until the job starts. */
+  isCountingDown: boolean | null;
 }
 
 export const createJobRecord = (): JobRecord => ({
+  isPaused: false,
   totalTime: -1,
   hasGenerateTotalTime: -1,
+  hasCountTotalTime: false,
+  hasTrackFinishEvent: false,
+  hasTrackCancelEvent: false,
+  visible: false,
   isCalculatedGCode: false,
   buildFailure: '',
+  isFinishProcessing: false,
+  isUploaded: false,
+  isCanceled: false,
   stepName: '',
   gcodeExportVisible: false,
   taskId: '',
+  timeUse: 0,
   timer: null,
   calculatingTotalTime: false,
-  trackedResult: undefined,
+  isCountingDown: null,
 });
 
 const JOB_STEPS: unknown[] = [PROCESSING_STEP_NAMES.UPLOAD, PROCESSING_STEP_NAMES.PROCESSING];

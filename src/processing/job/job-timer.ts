@@ -9,8 +9,7 @@ export class JobTimer {
   /** In milliseconds; below zero when a job takes longer than estimated. */
   value = 0;
   isRunning = false;
-  /** Undecided until it starts. */
-  isCountdown: boolean | undefined = undefined;
+  isCountdown = false;
   private lastTick = 0;
   private heldUntil = 0;
   private saved: number | null = null;
@@ -44,7 +43,7 @@ export class JobTimer {
 
   reset(): void {
     this.stop();
-    this.isCountdown = undefined;
+    this.isCountdown = false;
     this.lastTick = this.heldUntil = this.value = 0;
     this.saved = null;
   }
@@ -60,6 +59,7 @@ export class JobTimer {
     if (this.isCountdown) return;
     this.isCountdown = true;
     this.value = seconds * 1000 - this.value;
+    this.saved = null;
   }
 
   startCountdown(seconds: number): void {

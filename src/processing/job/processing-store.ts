@@ -1,4 +1,4 @@
-import { pick, sumBy } from 'lodash-es';
+import { sumBy } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, reactive } from 'vue';
 import { delay } from '@/platform/async';
@@ -44,7 +44,7 @@ export const useProcessingStore = defineStore('processing', () => {
     if (!ext) return false;
     const { countTime = false, countTimeModes = [] } = ext.config;
     return (
-      recordOf(ext)?.timer?.isCountdown ??
+      recordOf(ext)?.isCountingDown ??
       (countTimeModes.length > 0 ? countTimeModes.includes(ext.processingMode) : Boolean(countTime))
     );
   }
@@ -63,19 +63,18 @@ export const useProcessingStore = defineStore('processing', () => {
     data[instanceId] ??= createJobRecord();
   }
 
-  /** Back to the beginning but for the named fields. */
-  function forget(...kept: (keyof JobRecord)[]): void {
+  /** Back to the beginning but for the named fields. The job screens close unless they are among them. */
+  function reset(kept: string[] = []): void {
     logger.info('=> processing reset', kept);
     const record = recordOf();
-    if (!record) return;
-    if (!kept.includes('timer')) record.timer?.stop();
-    Object.assign(record, createJobRecord(), pick(record, kept));
-  }
-
-  /** The job's screens close as well. */
-  function reset(...kept: (keyof JobRecord)[]): void {
-    forget(...kept);
-    void machine.ext?.processing.setProcessingVisible({ visible: false, enableDataSource: true });
+    if (record) {
+      if (!kept.includes('timer')) record.timer?.stop();
+      const fresh = createJobRecord();
+      for (const key of kept) Object.assign(fresh, { [key]: record[key as keyof JobRecord] });
+      Object.assign(record, fresh);
+    }
+    if (!kept.includes('visible'))
+      void machine.ext?.processing.setProcessingVisible({ visible: false, enableDataSource: true });
   }
 
   function update(changes: Partial<JobRecord>, ext?: DeviceExtension): void {
@@ -100,25 +99,27 @@ export const useProcessingStore = defineStore('processing', () => {
         const current = data[instanceId];
         if (!current || performance.now() - reportedAt < REPORT_INTERVAL) return;
         reportedAt = performance.now();
+        current.timeUse = value;
         const { taskId: id, hasGenerateTotalTime: totalTime } = current;
         const report = { id, timeUse: value, totalTime, countTime: getCountTime(ext) };
         postMessageToMain(COMMON_VIEW_EVENT.GetProcessTaskInfo, report).catch(logger.warn);
       });
     }
     if (!getCountTime(ext)) {
+      record.isCountingDown = false;
       record.timer.start();
       return;
     }
     const duration = record.hasGenerateTotalTime === -1 ? record.totalTime : record.hasGenerateTotalTime;
     // The estimate starts the countdown when it comes.
     if (duration <= 0) return;
-    record.hasGenerateTotalTime = duration;
+    Object.assign(record, { isCountingDown: true, hasCountTotalTime: true, hasGenerateTotalTime: duration });
     record.timer.startCountdown(duration);
   }
 
   function resetTimeUse(ext = machine.ext): void {
     recordOf(ext)?.timer?.stop();
-    update({ timer: null }, ext);
+    update({ hasCountTotalTime: false, timer: null, timeUse: 0 }, ext);
   }
 
   function getRealTimeUse(ext: DeviceExtension): number {
@@ -134,7 +135,7 @@ export const useProcessingStore = defineStore('processing', () => {
    */
   function handleFinish(ext?: DeviceExtension): void {
     const record = recordOf(ext);
-    if (record && !record.stepName && !record.timer?.isCountdown && !isCombinedProcessing.value)
+    if (record && !record.stepName && !record.hasCountTotalTime && !isCombinedProcessing.value)
       record.hasGenerateTotalTime = record.totalTime;
   }
 
@@ -150,7 +151,7 @@ export const useProcessingStore = defineStore('processing', () => {
     if (!ext.isInProcessing || !ext.hasUploadGcode || isWaiting) {
       record.hasGenerateTotalTime = seconds;
       ext.changeTotalTime?.();
-    } else if (isShowCountTime.value && !record.timer?.isCountdown) {
+    } else if (isShowCountTime.value && !record.hasCountTotalTime) {
       ext.changeTotalTime?.();
       setStartTimer();
     }
@@ -177,7 +178,7 @@ export const useProcessingStore = defineStore('processing', () => {
     // They may show what comes next.
     if (isPreviewShown()) minimizePreview().catch(logger.warn);
     if (currentState.value.taskId !== taskId) {
-      reset();
+      reset(['timeUse']);
       updateTaskId(instanceId);
     }
     updateStepName(PROCESSING_STEP_NAMES.PROCESSING);
@@ -199,7 +200,7 @@ export const useProcessingStore = defineStore('processing', () => {
       const times = ((ext.reactiveData.processing.layer[1]?.order ?? []) as { time: number }[]).map(({ time }) => time);
       if (times.length > 0 && times.every(Number.isFinite)) duration = sumBy(times);
     }
-    forget('taskId', 'hasGenerateTotalTime');
+    reset(['taskId', 'visible', 'hasGenerateTotalTime']);
     update({ totalTime: duration === -1 ? totalTime : duration, isCalculatedGCode: true });
     ext.againProcess = true;
     ext.resetLayerOrder();
@@ -209,14 +210,21 @@ export const useProcessingStore = defineStore('processing', () => {
     const { ext } = machine;
     abandonBuild();
     if (ext) ext.againProcess = false;
-    const isOneJob = ext?.isScreenPrintLayerProcess || (machine.info.taskList?.length ?? 0) <= 1;
-    reset('timer', 'taskId', 'hasGenerateTotalTime', ...(isOneJob ? (['totalTime'] as const) : []));
+    reset([
+      'hasCountTotalTime',
+      'timer',
+      'timeUse',
+      'taskId',
+      'hasGenerateTotalTime',
+      ...(ext?.isScreenPrintLayerProcess || (machine.info.taskList?.length ?? 0) <= 1 ? ['totalTime'] : []),
+      ...(ext?.isInProcessing ? ['isCountingDown'] : []),
+    ]);
     logger.info('=> killGcodeWorker', await ext?.killGcodeWorker());
   }
 
   function minimizeProcessing(): void {
     postMessageToMain(COMMON_VIEW_EVENT.FirstMinimize).catch(logger.warn);
-    reset('timer', 'taskId', 'totalTime', 'hasGenerateTotalTime');
+    reset(['timeUse', 'timer', 'taskId', 'totalTime', 'hasCountTotalTime', 'hasGenerateTotalTime', 'isCountingDown']);
   }
 
   const isPreviewShown = () =>

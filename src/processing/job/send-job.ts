@@ -74,7 +74,7 @@ export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: bool
     taskId = await ext.genTaskId();
     insist();
     // The machine's reports name it, perhaps before the last byte has left.
-    update({ taskId }, ext);
+    update({ taskId, isCountingDown: null }, ext);
     await write();
     insist();
     const manifest = await ext.taskManager
