@@ -65,6 +65,24 @@ it('undoes a replaced drawing whole', async () => {
   expect(ids()).toEqual(['new']);
 });
 
+it('gives each drawing the template’s lead lines, whichever was shown before it', async () => {
+  const { canvas } = openCanvas();
+  const frame = 'M0 0H60V60H0Z';
+  const leadLines = [0, 1].map(ring => ({ id: `line ${ring}`, ring, at: 0.3, length: 2, isInside: !ring }));
+  const record = { type: 'PATH', dPath: `${frame}M20 20H40V40H20Z`, x: 10, y: 10, customData: { leadLines } };
+  canvas.importDisplayJSON([{ ...record, id: 'tag' }], { createNewID: false });
+  const originAttr = canvas.getBatchDisplayAttr('tag')!;
+  const show = async (dPath: string) => {
+    canvas.loadResToViewport = async (_loader, _source, { displayJSON, ...options } = {}) =>
+      canvas.importDisplayJSON([{ ...displayJSON, type: 'PATH', dPath }], { ...options, createNewID: false });
+    const sourceData = { svg: '<svg/>', imgSize: { width: 60, height: 60 } };
+    await canvas.updateDynamicDisplay([{ id: 'tag', type: 'VECTOR', originAttr, sourceData, attr: {} }]);
+    return (canvas.getElementById('tag')!.customData!.leadLines as typeof leadLines).map(({ ring }) => ring);
+  };
+  expect(await show(frame)).toEqual([0]);
+  expect(await show(`${frame}M22 22H42V42H22Z`)).toEqual([0, 1]);
+});
+
 const KINDS = [
   { type: 'BITMAP', isMasked: false },
   { type: 'BITMAP', isMasked: true },

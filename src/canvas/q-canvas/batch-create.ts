@@ -261,7 +261,14 @@ export class BatchCreateMixin {
       const former = idsOf(elements);
       const pathOf = (element: SceneElement) =>
         element.toPathData().clone().transform(getMatrixWithin(element, this.viewport));
-      const noted = elements[0] && rememberNotes(elements[0].customData, () => pathOf(elements[0]));
+      // On the wizard's canvas, the drawing of another row may be there, which lacks outlines that the template has.
+      const noted = rememberNotes(originAttr.customData, () => {
+        const template = this.buildElement(originAttr)!;
+        this.tempLayer.addChild(template);
+        const path = pathOf(template);
+        template.destroy();
+        return path;
+      });
       // The new drawing may take over the id, so the old one has to go first.
       const records = this.recordsOf(elements, { texture: true });
       if (former.length) this.removeElements(former);
@@ -287,7 +294,7 @@ export class BatchCreateMixin {
       moveUnit(this.viewport, result, { x: box.x, y: box.y });
       this.adjustDisplay(result, { sourceSize: imgSize, targetSize: box, ...attr });
       this.turnAs(originAttr, result, sourceData.isAsSeen);
-      const notes = noted?.outlines ? handOnNotes(noted, result.map(pathOf)) : [];
+      const notes = noted.outlines ? handOnNotes(noted, result.map(pathOf)) : [];
       for (const [index, customData] of notes.entries()) Object.assign(result[index], { customData });
     }
     if (originAttr.zOrder !== undefined) for (const element of result) element.zOrder = originAttr.zOrder;
