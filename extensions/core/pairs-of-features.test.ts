@@ -11,6 +11,10 @@ import { furnishPage } from './testing/whole-project';
 /** What goes wrong today, by the features that it takes. Whoever mends one takes its line away. */
 const STILL_WRONG: [features: RegExp, fault: RegExp][] = [
   [/ignore/, /a part, gets another size|a hole, gets another size/],
+  // Once the list has another name, the template's own text is only one of those in the list.
+  [/a second list.*write another text/, /in the place of/],
+  // With a series under way, all pieces at once come on a canvas of their own.
+  [/a second list.*batch design/, /is made 2\.\d+ times, not 3/],
 ];
 const isKnown = (fault: string, names: string) =>
   !process.env.KNOWN && STILL_WRONG.some(([features, words]) => features.test(names) && words.test(fault));

@@ -4,6 +4,7 @@ import { type ExtractOptions } from '../../src/canvas/contracts';
 import { getMatrixWithin } from '../../src/canvas/model/element-transform';
 import { SceneNode, SpriteNode } from '../../src/canvas/scene';
 import { Matrix } from '../../src/geometry/matrix';
+import type { PointLike } from '../../src/geometry/point';
 
 /** What a page without a browser lacks: pictures that have pixels, and somebody who draws them. */
 export interface Pixels {
@@ -72,8 +73,10 @@ export function pixelsOf(source: unknown): Pixels {
   return empty;
 }
 
+type IsShown = (x: number, y: number) => boolean;
+
 /** Lays a picture over another one, each pixel as it is nearest. */
-function lay(target: Pixels, source: Pixels, place: Matrix): void {
+function lay(target: Pixels, source: Pixels, place: Matrix, isShown: IsShown = () => true): void {
   const back = place.clone().invert();
   for (let y = 0; y < target.height; y++)
     for (let x = 0; x < target.width; x++) {
@@ -81,7 +84,8 @@ function lay(target: Pixels, source: Pixels, place: Matrix): void {
       const [column, row] = [Math.floor(from.x), Math.floor(from.y)];
       if (column < 0 || row < 0 || column >= source.width || row >= source.height) continue;
       const at = (row * source.width + column) * 4;
-      if (source.data[at + 3]) target.data.set(source.data.subarray(at, at + 4), (y * target.width + x) * 4);
+      if (source.data[at + 3] && isShown(x + 0.5, y + 0.5))
+        target.data.set(source.data.subarray(at, at + 4), (y * target.width + x) * 4);
     }
 }
 
@@ -124,23 +128,31 @@ function cut(source: Pixels, x: number, y: number, width: number, height: number
 
 const nothing = () => undefined;
 
+const isFilledAt = (mask: SceneNode, place: PointLike): boolean =>
+  mask.containsPoint(mask.worldTransform.applyInverse(place)) || mask.children.some(child => isFilledAt(child, place));
+
 /** Each picture below a node, as it would be drawn. Whatever isn't a picture has no pixels here. */
 export function drawPictures(node: SceneNode, { region, resolution = 1 }: ExtractOptions = {}): HTMLCanvasElement {
   const { x, y, width, height } = region ?? node.getLocalBounds();
   const [columns, rows] = [width, height].map(side => Math.max(1, Math.round(side * resolution))) as [number, number];
   const canvas = Object.assign(document.createElement('canvas'), { width: columns, height: rows });
   const frame = new Matrix(columns / width, 0, 0, rows / height, (-x * columns) / width, (-y * rows) / height);
-  const draw = (one: SceneNode) => {
+  const draw = (one: SceneNode, around: readonly SceneNode[]) => {
     if (!one.visible) return;
+    const masks = one.mask ? [...around, one.mask] : around;
+    const isShown: IsShown = (x, y) => {
+      const place = node.worldTransform.apply(frame.applyInverse({ x, y }));
+      return masks.every(mask => isFilledAt(mask, place));
+    };
     const source = one instanceof SpriteNode && one.picture?.resource ? pixelsOf(one.picture.resource) : undefined;
     if (source && one instanceof SpriteNode) {
       const fit = new Matrix(one.contentWidth / source.width, 0, 0, one.contentHeight / source.height, 0, 0);
       const place = one === node ? new Matrix() : getMatrixWithin(one, node);
-      lay(pixelsOf(canvas), source, frame.clone().append(place).append(fit));
+      lay(pixelsOf(canvas), source, frame.clone().append(place).append(fit), isShown);
     }
-    one.children.forEach(draw);
+    for (const child of one.children) draw(child, masks);
   };
-  draw(node);
+  draw(node, []);
   return canvas;
 }
 

@@ -6,9 +6,9 @@ import { neighbours } from '@/project/neighbours';
 import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import { drawPictures, pixelsOf } from '../../../tests/helpers/pixels';
-import { areApart, areTouching, comparePieces, distanceTo, type Cut, type Ring } from './compare-pieces';
+import { areApart, areEntangled, areTouching, comparePieces, distanceTo, type Cut, type Ring } from './compare-pieces';
 import type { Burn } from './read-burns';
-import { differ, Measure, type Place, type Spread } from './spread';
+import { differ, Measure, type Place, type Spread, write } from './spread';
 
 const PITCH = 0.1;
 const CUT_COLOR = 0xfe0002;
@@ -35,6 +35,12 @@ const leadLinesOf = (id: string): Ring[] =>
     ),
   );
 
+/** How much of an area a scan line's millimetre burns, in one of its passes. */
+function shareOf(record: ElementParameters): number {
+  const { density = 10 / PITCH, repeat = 1 } = valuesInForce(record);
+  return 10 / density / repeat;
+}
+
 interface Area {
   name: string;
   rings: readonly Ring[];
@@ -42,6 +48,8 @@ interface Area {
   /** Only equals are burnt together. */
   settings: string;
   burns: readonly Burn[];
+  /** Of the area, by each millimetre. */
+  share: number;
 }
 
 /** Where a line lies within an area, from left to right. */
@@ -85,7 +93,7 @@ function compareAreas(areas: readonly Area[]): string[] {
   }
   return groups.flatMap(group => {
     const measure = new Measure();
-    for (const { from, to } of group.flatMap(({ burns }) => burns)) measure.add(from, to, PITCH);
+    for (const { burns, share } of group) for (const { from, to } of burns) measure.add(from, to, share);
     const fault = differ(measure.spread, measureAreas(group), 0.05, 0.3);
     return fault ? `${group.map(({ name }) => name).join(' and ')}: ${fault}` : [];
   });
@@ -110,10 +118,45 @@ function measurePicture(canvas: QCanvas, element: SceneElement): Spread {
   return measure.spread;
 }
 
+/** One on each stretch and millimetre. */
+const placesOn = (rings: readonly Ring[]): Place[] =>
+  rings.flatMap(ring =>
+    ring.slice(1).flatMap(([x, y], at) => {
+      const [x0, y0] = ring[at];
+      const count = Math.ceil(Math.hypot(x - x0, y - y0));
+      return Array.from({ length: count }, (_, i): Place => {
+        const share = (i + 0.5) / count;
+        return [x0 + (x - x0) * share, y0 + (y - y0) * share];
+      });
+    }),
+  );
+
 function measureLines(rings: readonly Ring[]): Spread {
   const measure = new Measure();
   for (const ring of rings) ring.slice(1).forEach((point, at) => measure.add(ring[at], point));
   return measure.spread;
+}
+
+/** Jobs for round workpieces don't name their elements: all together they reach as far as what is shown. */
+export function compareReach(
+  canvas: QCanvas,
+  records: Record<string, ElementParameters>,
+  burns: readonly Burn[],
+  canMake: (type: string) => boolean,
+): string[] {
+  const made = canvas
+    .getInteractiveElements()
+    .filter(({ id, visible }) => visible && !records[id]?.processIgnore && canMake(records[id]?.processingType));
+  const boxes = made.map(one =>
+    one.type === 'BITMAP' ? measurePicture(canvas, one).box : measureLines(ringsOf(canvas, one)).box,
+  );
+  const wanted = [0, 1, 2, 3].map(side => Math[side < 2 ? 'min' : 'max'](...boxes.map(box => box[side])));
+  const way = new Measure();
+  for (const { from, to } of burns) way.add(from, to);
+  const { box } = way.spread;
+  return box.some((value, side) => Math.abs(value - wanted[side]) > 2)
+    ? [`all of it reaches over ${write(box)}, not ${write(wanted)}`]
+    : [];
 }
 
 /**
@@ -137,10 +180,16 @@ export function compareBurns(
   const outlines: Ring[] = [];
   const isMadeCut = ({ id, visible }: SceneElement) =>
     visible && records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING && !records[id].processIgnore;
+  const isCutting = (id: string) => records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
   const madeCuts = new Map(
     canvas.getInteractiveElements().flatMap(one => (isMadeCut(one) ? [[one, ringsOf(canvas, one)]] : [])),
   );
-  const hasNeighbour = (ring: Ring) => [...madeCuts.values()].some(rings => rings.some(one => areTouching(one, ring)));
+  const allCuts = [...madeCuts.values()].flat();
+  const hasNeighbour = (ring: Ring) => allCuts.some(one => areTouching(one, ring));
+  /** Lines that together make an outline are cut as one. */
+  const isJoined = (ring: Ring) => ring[0] !== ring.at(-1) && allCuts.some(one => areEntangled(one, ring));
+  const isCutAt = (place: Place, reach: number) =>
+    burns.some(({ id, from, to }) => isCutting(id) && distanceTo(place, [from, to]) <= reach);
 
   for (const element of canvas.getInteractiveElements()) {
     const { id, type } = element;
@@ -167,7 +216,7 @@ export function compareBurns(
     if (type !== 'BITMAP' && (Number(look.lineColor) === CUT_COLOR) !== isCut) faults.push(`${name} looks otherwise`);
     const isArea = type === 'BITMAP' || look.isFill;
     const measure = new Measure();
-    for (const { from, to, isHolding } of own) if (!isHolding) measure.add(from, to, isArea ? PITCH : 1);
+    for (const { from, to, isHolding } of own) if (!isHolding) measure.add(from, to, isArea ? shareOf(record) : 1);
     const found = measure.spread;
     const say = (fault: string) => fault && faults.push(`${name}: ${fault}`);
 
@@ -181,20 +230,22 @@ export function compareBurns(
     if (isArea) {
       const isEvenOdd = (element as { fillRule?: string }).fillRule === 'evenodd';
       const settings = JSON.stringify([element.layerTag, record.processingType, valuesInForce(record)]);
-      areas.push({ name, rings, isEvenOdd, settings, burns: own });
+      areas.push({ name, rings, isEvenOdd, settings, burns: own, share: shareOf(record) });
       continue;
     }
     const values = valuesInForce(record);
     const kerf = (isCut && values.enableKerf && values.kerfDistance) || 0;
     const leads = isCut ? leadLinesOf(id) : [];
-    const isShared = values.common_edge && rings.some(hasNeighbour);
+    const isShared = isCut && ((values.common_edge && rings.some(hasNeighbour)) || rings.some(isJoined));
     /** A line in common is cut as one of them. */
-    const others = isShared ? [...madeCuts.values()].flat() : [];
+    const others = isShared ? allCuts : [];
     const isLoose = Boolean(isShared || values.enableBreakPoint || leads.length);
     const isNear = (place: Place) => (line: Ring) => distanceTo(place, line) <= kerf / 2 + 0.1;
     if (isCut) outlines.push(...rings);
     const wanted = measureLines(rings);
     if (!isLoose) say(differ(found, wanted, 0.02 + (8 * kerf * rings.length) / wanted.amount, 0.15 + kerf));
+    if (isShared && !values.enableBreakPoint && !placesOn(rings).every(place => isCutAt(place, kerf / 2 + 0.1)))
+      faults.push(`${name} is cut only in part`);
     if (!isCut || !own.length) continue;
     const ownCuts = rings.map(ring => ({
       id,
@@ -222,8 +273,8 @@ export function compareBurns(
   }
   faults.push(...compareAreas(areas), ...comparePieces(cuts, outlines, burns, [worldWidth, worldHeight]));
   for (const id of Object.keys(burnsOf)) faults.push(`${id} is made, and isn’t there`);
-  const isCutting = ({ id }: Burn) => records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
-  const firstCut = burns.findIndex(isCutting);
-  if (firstCut >= 0 && !burns.slice(firstCut).every(isCutting)) faults.push('something is engraved after a cut');
+  const firstCut = burns.findIndex(({ id }) => isCutting(id));
+  if (firstCut >= 0 && !burns.slice(firstCut).every(({ id }) => isCutting(id)))
+    faults.push('something is engraved after a cut');
   return [...new Set(faults)];
 }

@@ -57,7 +57,7 @@ const turn = ([x0, y0]: Place, [x1, y1]: Place, [x, y]: Place) =>
   Math.sign((x1 - x0) * (y - y0) - (y1 - y0) * (x - x0));
 
 /** Also where one touches another from within: nobody can tell then what is a part and what a hole. */
-function areEntangled(ring: Ring, other: Ring): boolean {
+export function areEntangled(ring: Ring, other: Ring): boolean {
   if (ring === other || areApart(ring, other)) return false;
   const placesOf = (points: Ring, around: Ring) =>
     new Set(

@@ -5,6 +5,7 @@ import { moveToLayer } from '@/editor/page/layers/layer-actions';
 import { BatchTemplateService, typeOfElement } from '@/library/batch/batch-template-service';
 import { ResultCanvases } from '@/library/batch/arrange/result-canvases';
 import { saveCanvasData } from '@/library/batch/arrange/write-results';
+import { IEntryType } from '@/library/batch/names';
 import { openTemplate } from '@/library/batch/wizard/open-template';
 import { useBatchTable } from '@/library/batch/wizard/use-batch-table';
 import { useTangentLineStore } from '@/library/tools/lead-lines/tangent-line-store';
@@ -16,7 +17,7 @@ import { neighbours } from '@/project/neighbours';
 import { useBatchCreateStore } from '@/project/stores/device-stores';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { TangentLineType } from '@/protocol/lead-lines';
-import { PROCESSING_TYPE } from '@/protocol/processing';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { MACHINES } from './project-with-machines';
 import { NotOffered, type SomeoneAtWork } from './someone-at-work';
 
@@ -97,18 +98,31 @@ async function repeat(someone: SomeoneAtWork, type: BATCH_CREATE_TYPE): Promise<
   someone.editor.batchCreateFinish(false);
 }
 
-/** The wizard with what it proposes, and a second row. */
-async function batchDesign(someone: SomeoneAtWork): Promise<void> {
+/** Another way of working, with what it has to know. */
+const inMode =
+  (mode: string, values: Record<string, unknown> = {}): Press =>
+  async someone => {
+    const { forms, connector } = someone.project;
+    if (!connector.ext!.processingModes.some(({ value }) => value === mode)) throw new NotOffered(mode);
+    forms.deviceDataHandler('mode', { value: mode });
+    await someone.rest();
+    for (const [name, value] of Object.entries(values)) forms.deviceDataHandler(name, value);
+  };
+
+/** The wizard, with what it proposes or one that is exchanged. */
+async function openWizard(someone: SomeoneAtWork, kind?: 'TEXT') {
   const data = BatchTemplateService.batchTemplateData!;
   someone.editor.exitCanvasAllEditing();
   data.syncVarListWithCanvas(true);
   BatchTemplateService.openExtraBatchPanel();
   BatchTemplateService.readTemplate(data);
   await openTemplate(data);
-  const largest = data.canvasData?.displays.find(({ id }) => id === BatchTemplateService.findMaxAreaDisplay());
+  const displays = data.canvasData?.displays ?? [];
+  const largest = displays.find(({ id }) => id === BatchTemplateService.findMaxAreaDisplay());
   if (!largest) throw new NotOffered('empty');
+  const variable = displays.find(({ type }) => type === kind) ?? largest;
   if (!data.varList.length) {
-    const [id, type] = [largest.id!, typeOfElement(largest)];
+    const [id, type] = [variable.id!, typeOfElement(variable)];
     data.proposeVar({
       ...{ id, type, name: 'first', attr: { fitType: 'fit', align: 'center' } },
       sourceData: BatchTemplateService.getSourceData(id, type),
@@ -118,6 +132,12 @@ async function batchDesign(someone: SomeoneAtWork): Promise<void> {
   const table = useBatchTable(data);
   if (table.rows.value.length < 2) table.add();
   await someone.rest();
+  return { data, table };
+}
+
+/** All pieces at once. */
+async function batchDesign(someone: SomeoneAtWork): Promise<void> {
+  const { data } = await openWizard(someone);
   BatchTemplateService.destroyToolCanvas();
   const results = new ResultCanvases(data);
   await results.build();
@@ -126,6 +146,20 @@ async function batchDesign(someone: SomeoneAtWork): Promise<void> {
   data.saveLastTableData();
   if (someone.editor.currentId === data.canvasId) BatchTemplateService.giveUpTemplate(data.canvasId);
   await results.dispose();
+}
+
+/** One piece after another. The first guest has got hers when the list is read anew, and the second one's is as drawn. */
+async function series(someone: SomeoneAtWork): Promise<void> {
+  await inMode(PROCESSING_MODE.BATCH_PROCESS_VARIABLES)(someone);
+  BatchTemplateService.setEntryType(IEntryType.BATCH_PROCESSING);
+  const { data, table } = await openWizard(someone, 'TEXT');
+  const [cell] = table.rows.value[0].cells;
+  if (cell.type === 'TEXT') table.setText(cell, 0, 'Bo');
+  BatchTemplateService.destroyToolCanvas();
+  data.saveLastTableData();
+  BatchTemplateService.noteRowJob(table.rows.value[0].id, { id: 'first', isFinished: true });
+  const rows = [...data.tableData.top!.values()];
+  await table.replace(new Map(rows.map(row => [crypto.randomUUID(), { ...row, list: undefined }])));
 }
 
 async function nest(someone: SomeoneAtWork): Promise<void> {
@@ -312,6 +346,9 @@ export const FEATURES: Record<string, Feature> = {
     await someone.rest();
     forms.deviceDataHandler('mode', { value: first.value });
   }),
+  conveyor: same(inMode(PROCESSING_MODE.LASER_CONVEYOR_FEEDER)),
+  'round workpiece': choice(inMode(PROCESSING_MODE.LASER_CYLINDER, { diameter: 80 })),
+  relief: choice(inMode(PROCESSING_MODE.RELIEF_PROCESS)),
   'cut the shapes': choice(async someone => {
     await someone.choose('shape');
     someone.set('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
@@ -339,6 +376,7 @@ export const FEATURES: Record<string, Feature> = {
   'lead lines outside': plain(leadLines(TangentLineType.OUTSIDE)),
   nesting: plain(nest),
   'batch design': times(3, batchDesign),
+  'a second list': same(series),
   'undo and redo': same(async someone => {
     const { operationStack, stackPointer } = useOperationStore();
     if (!operationStack.length || !stackPointer) throw new NotOffered('no step');

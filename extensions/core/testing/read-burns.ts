@@ -13,13 +13,16 @@ export interface Burn {
   isHolding: boolean;
 }
 
-/** Reads a flat job as any machine does. */
+/** Reads a job as any machine does; what turns below the head is unrolled. */
 export function readBurns(gcode: string): Burn[] {
   const burns: Burn[] = [];
   let [x, y, power, speed, motion] = [0, 0, 0, 0, 0];
   let [isRelative, isHolding] = [false, false];
   let id = '';
+  let degrees = 1;
   for (const line of gcode.split('\n')) {
+    const [, axes] = /^# gc=(.*)/.exec(line) ?? [];
+    if (axes) ({ rm: degrees } = JSON.parse(axes) as { rm: number });
     const [, settings] = /^# blockConfig=(.*)/.exec(line) ?? [];
     if (settings) ({ displayId: id = id } = JSON.parse(settings) as { displayId?: string });
     if (line.startsWith('# breakPoint')) isHolding = line.includes('Start');
@@ -31,6 +34,7 @@ export function readBurns(gcode: string): Burn[] {
       else if (letter === 'G') isRelative = value === 91;
       else if (letter === 'X') x = isRelative ? x + value : value;
       else if (letter === 'Y') y = isRelative ? y + value : value;
+      else if (letter === 'U') y = isRelative ? y + value / degrees : value / degrees;
       else if (letter === 'S') power = value;
       else if (letter === 'F') speed = value;
     }

@@ -76,6 +76,18 @@ export const STARTS: Record<string, Start> = {
       { ...LAYER, id: 'word', type: 'TEXT', text: 'Ad', x: 72, y: 46, style: FONT },
     ],
   },
+  'a photo and a window over it': {
+    machine: MACHINES[0],
+    drawing: () => [
+      {
+        ...LAYER,
+        ...{ id: 'photo', type: 'BITMAP', base64: letterF(), x: 42, y: 45, width: 20, height: 30 },
+        ...{ originWidth: 20, originHeight: 30 },
+      },
+      { ...LAYER, id: 'window', type: 'CIRCLE', x: 38, y: 42, width: 16, height: 16 },
+    ],
+    types: { window: 'VECTOR_ENGRAVING' },
+  },
   'two squares that touch': {
     machine: MACHINES[0],
     drawing: () => [cut('left', 60, 60, 'M0 0H20V20H0Z'), cut('right', 80, 60, 'M0 0H20V20H0Z')],

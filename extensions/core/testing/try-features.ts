@@ -1,7 +1,8 @@
 import { vi } from 'vitest';
 import { useOperationStore } from '@/project/history/operation-store';
 import { valuesInForce } from '@/protocol/element-parameters';
-import { compareBurns, LEAD_LINE_MISSING } from './burnt-as-shown';
+import { PROCESSING_MODE } from '@/protocol/processing';
+import { compareBurns, compareReach, LEAD_LINE_MISSING } from './burnt-as-shown';
 import { FEATURES, type Feature } from './features';
 import { compareTotals, readBurns, totalsOf } from './read-burns';
 import { NotOffered, SomeoneAtWork, type Start } from './someone-at-work';
@@ -11,6 +12,8 @@ const PATIENCE = 20_000;
 
 /** Everything that a user sees, and what the machine makes of it. */
 interface State {
+  /** How the workpiece is worked on: elsewhere other ways of processing are offered. */
+  kind: string;
   look: string;
   step: number;
   gcode: string;
@@ -18,6 +21,9 @@ interface State {
   manners: Record<string, string>;
   faults: string[];
 }
+
+const { LASER_CYLINDER, RELIEF_PROCESS } = PROCESSING_MODE;
+const APART: string[] = [LASER_CYLINDER, RELIEF_PROCESS];
 
 /** Machines have widths of the cut of their own, and not all of them fill areas. */
 const withoutMachine = (manner: string) => manner.replace(/,"kerf":[^,}]+/, '').replace(/\w+ENGRAVING/, 'ENGRAVING');
@@ -92,10 +98,12 @@ export class Trial {
   private async read(): Promise<State> {
     const { canvas, project } = this.someone;
     const records = project.source.getProcessingData() as Parameters<typeof compareBurns>[1];
-    const offered = new Set(project.connector.ext!.processingTypes.map(({ value }) => value));
+    const { mode } = project.source.getDeviceFormValues() as { mode: string };
+    const offered = new Set(project.connector.ext!.getProcessingTypes({ mode }).map(({ value }) => value));
     const { gcode, refusal, told } = await project.make();
     const mayRefuse = this.someone.isBeside() || !this.someone.hasWork(type => offered.has(type));
     const burns = readBurns(gcode);
+    const compare = mode === LASER_CYLINDER ? compareReach : compareBurns;
     const manners = Object.entries(records).flatMap(([id, record]) => {
       const { processingType, processIgnore } = record;
       const { bitmapMode, enableBreakPoint, common_edge, enableKerf, kerfDistance } = valuesInForce(record);
@@ -103,6 +111,7 @@ export class Trial {
       return offered.has(processingType) ? [[id, JSON.stringify({ processingType, processIgnore, ...own })]] : [];
     });
     return {
+      kind: APART.includes(mode) ? mode : 'flat',
       look: this.someone.look(),
       step: useOperationStore().stackPointer,
       gcode,
@@ -110,7 +119,7 @@ export class Trial {
       manners: Object.fromEntries(manners) as Record<string, string>,
       faults: refusal
         ? [refusal].filter(() => !mayRefuse)
-        : compareBurns(canvas, records, burns, type => offered.has(type)).filter(
+        : compare(canvas, records, burns, type => offered.has(type)).filter(
             // Those that would cut into other parts.
             fault => !(fault.endsWith(LEAD_LINE_MISSING) && told.includes('lead_ins_left_out')),
           ),
@@ -121,11 +130,13 @@ export class Trial {
     const now = await this.read();
     const faults = now.faults.filter(fault => !before.faults.includes(fault));
     if ((await this.someone.project.make()).gcode !== now.gcode) faults.push('the same project is made in two ways');
-    const isWhole = now.gcode && before.gcode && !this.someone.isBeside();
-    if (makes && isWhole && !now.faults.length && !before.faults.length)
+    const isSameKind = now.kind === before.kind;
+    // Around a workpiece each direction has a speed of its own.
+    const isWhole = now.gcode && before.gcode && !this.someone.isBeside() && now.kind !== LASER_CYLINDER;
+    if (makes && isWhole && isSameKind && !now.faults.length && !before.faults.length)
       faults.push(...compareTotals(now.totals, before.totals, makes));
     const keptOf = (manner: string) => (isOtherMachine ? withoutMachine(manner) : manner);
-    for (const [id, manner] of isChoice ? [] : Object.entries(before.manners))
+    for (const [id, manner] of isChoice || !isSameKind ? [] : Object.entries(before.manners))
       if (now.manners[id] && keptOf(now.manners[id]) !== keptOf(manner))
         faults.push(`made as ${now.manners[id]}, not as ${manner}`);
     this.tell(names, faults);

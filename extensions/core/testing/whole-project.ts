@@ -37,6 +37,19 @@ const WORKERS: Record<string, Handlers> = {
 };
 
 let fontList: unknown;
+/** By copy, the element of the template: a row's piece is there only while its job is written. */
+const copies = new Map<string, string>();
+
+function followCopies(): void {
+  const withRow = BatchTemplateService.withRow.bind(BatchTemplateService);
+  vi.spyOn(BatchTemplateService, 'withRow').mockImplementation((row, use) =>
+    withRow(row, (canvas, ids) => {
+      for (const { id, sourceId } of canvas.getInteractiveElements({ ids })) copies.set(id, sourceId!);
+      return use(canvas, ids);
+    }),
+  );
+}
+
 export const PROJECT_FILE = '/home/plan.kvx';
 
 /** Fonts, path library, workers and pixels, as a page has them. Once for a file of tests. */
@@ -59,6 +72,7 @@ export async function furnishPage(): Promise<void> {
       }
     },
   );
+  followCopies();
   givePixels();
   readOwnDrawings();
 }
@@ -115,6 +129,7 @@ export async function openWholeProject(...given: Parameters<typeof openProjectWi
     const { contexts } = ext as unknown as { contexts: { appContext: object; deviceContext: object } };
     Object.assign(contexts.deviceContext, deviceContext);
     Object.assign(contexts.appContext, {
+      canvasId: project.editor.currentId,
       batchTemplateService: BatchTemplateService,
       showMessage: (message: object) => (told += JSON.stringify(message)),
       utils: { taskManager: { tempTask: task, getTask: () => task } },
@@ -123,7 +138,8 @@ export async function openWholeProject(...given: Parameters<typeof openProjectWi
       await ext.parseData({ isWalkBorder: false });
       const result = await ext.gcodeBuilder.processGcode({ isExportGcode: false });
       if (result.code) return { gcode: '', refusal: 'msg' in result ? String(result.msg) : 'refused', told };
-      return { gcode: readFileSync(join(root, task.gcode), 'utf8'), told };
+      const gcode = readFileSync(join(root, task.gcode), 'utf8').replace(/[\w-]{10,}/g, id => copies.get(id) ?? id);
+      return { gcode, told };
     } catch (error) {
       return { gcode: '', refusal: String(error), told };
     }
