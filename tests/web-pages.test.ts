@@ -16,7 +16,8 @@ beforeAll(async () => {
     { eventName: 'LoginResult', data: { ut: 'theirs', userInfo: { userName: 'Stranger' } } },
     { type: 'webCommandOpenImage', name: 'Dot', payload: { url: PICTURE } },
   ]);
-  const script = `for (const message of ${messages}) parent.postMessage(message, '*')`;
+  // A dialog of the browser's would cover the whole window, and the page would go no further.
+  const script = `alert('Welcome!'); for (const message of ${messages}) parent.postMessage(message, '*')`;
   await simulator
     .on('GET', '/designs', () => new Reply(`<script>${script}</script>`, 'text/html'))
     .on('GET', '/design.kvx', () => new Reply(JSON.stringify({ canvas: [{ displays: [] }] }), 'application/json'))
