@@ -28,7 +28,10 @@ interface Brake {
   job: string;
   /** What the job did then, unless it had just been told something else. */
   run?: Run;
-  /** It stands a moment longer: what has shown that may be older than the press. */
+  /**
+   * It stands a moment longer: what has shown that may be older than the press, and whoever hits the machine's own button at
+   * the same time means Pause as well, and not Continue.
+   */
   obeyedAt?: number;
 }
 

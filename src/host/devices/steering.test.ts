@@ -173,6 +173,23 @@ it('leaves a job alone that the machine’s own button begins anew right after i
   expect(line.state).toBe('START_PROCESS');
 });
 
+it('keeps a job paused though somebody hits the machine’s own button at the same time', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  await pass(600);
+  await order('pause');
+  await pass(300);
+  line.machine.pressButton();
+  expect(line.state).toBe('START_PROCESS');
+  await pass(1000);
+  expect(line.state).toBe('PAUSE_PROCESS');
+  // Whoever comes there later lets it go on.
+  await pass(1000);
+  line.machine.pressButton();
+  await pass();
+  expect(line.state).toBe('START_PROCESS');
+});
+
 it('leaves a job alone that somebody else has begun since, though the order is for the machine', async () => {
   const [line] = lines as [Line];
   const press = (name: 'pause' | 'resume' | 'stop') =>
