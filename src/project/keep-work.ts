@@ -11,7 +11,8 @@ import { hasUnsavedChanges } from './document/live-document';
  */
 export async function keepWork(): Promise<void> {
   exitCanvasAllEditing();
-  if (!(await hasUnsavedChanges())) return;
+  // What was taken back a moment ago may still stand in the copy.
+  if (!(await hasUnsavedChanges())) return keepWorkOnLeaving();
   const recorder = useCloudStorageActionStore();
   recorder.noteUnsaved();
   await flushProcessParameters();
