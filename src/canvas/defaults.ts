@@ -199,21 +199,7 @@ export const CANVAS_THUMBNAIL_DEFAULTS = {
   styleChildren: ['svg * { stroke-width: 0.2px }'],
 };
 
-/** Points are multiplied by this before polygons are offset, and divided after. */
-export const DEFAULT_OUTLINE_SCALE = 100;
-/** Scale of the shots from which outlines of bitmaps are traced. */
-export const OUTLINE_BITMAP_SCALE = 10;
 export const DEFAULT_SHOT_SCALE = 8;
-/** Transparent border, in pixels, around an image that is traced. */
-export const TRACE_BORDER = 1;
-/** Narrower or lower elements count as small when their outline is stroked … */
-export const SMALL_ELEMENT_SIZE = 15;
-/** … and are enlarged by this for it. */
-export const SMALL_STROKE_SCALE = 8;
-/** Outlines of paths with more commands are traced instead of stroked. */
-export const MANY_COMMANDS = 500;
-export const CENTRAL_AXIS_WIDTH = 2;
-export const CENTRAL_AXIS_HOVER_WIDTH = 3;
 
 // ---- canvas-drawn buttons
 
@@ -270,9 +256,6 @@ export const BUTTON_THEME_COLORS: Record<BUTTON_THEME, { color1: number; color2:
 
 // ---- tools
 
-/** The gradient editor turns the colour scale in these steps, in radians. */
-export const GRADIENT_TURN_STEP = Math.PI / 4;
-
 export const NODE_NAME = {
   IMAGE_PROCESS: 'ImageProcess',
   /** The checkerboard behind the image-process tools. */
@@ -283,9 +266,6 @@ export const NODE_NAME = {
   STAGE_BACKGROUND: 'stage_background',
   TEMP_LAYER: 'tempLayer',
 } as const;
-
-/** Highlight marks of a ruler when there is nothing to highlight. */
-export const EMPTY_BOUNDS = { minX: NaN, minY: NaN, maxX: NaN, maxY: NaN };
 
 export const MOCKUP_PREVIEW_CONFIG = {
   /** Millimetres per pixel of a product photo whose scene names none. */

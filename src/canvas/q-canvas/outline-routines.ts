@@ -10,8 +10,12 @@ import { toLibraryPath, type PathInfo } from '@/geometry/path-operations';
 import { foldPathOperation } from '@/geometry/path-union';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
-import { SMALL_ELEMENT_SIZE, TRACE_BORDER } from '../defaults';
 import { WorkerManager } from './worker-manager';
+
+/** Transparent border, in pixels, around an image that is traced. */
+const TRACE_BORDER = 1;
+/** Narrower or lower elements count as small, in millimetres. */
+const SMALL_ELEMENT_SIZE = 15;
 
 /** A path that an outline is made from. */
 export class OutlinePathObject implements PathInfo {

@@ -3,12 +3,14 @@ import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { Rectangle } from '@/geometry/rectangle';
 import type { GradientLineStop, SceneElement } from '../contracts';
-import { GRADIENT_TURN_STEP } from '../defaults';
 import { GRADIENT_ENDPOINT_TYPE, GradientType } from '../enums';
 import { QGraphic } from '../model/graphic';
 import type { ScenePointerEvent } from '../scene';
 import { angleBetween, pairDistance, projectionParameter, rotateAbout, type Pair } from './shared';
 import type { CanvasViewport } from './view/canvas-viewport';
+
+/** The colour scale is turned in these steps, in radians. */
+const GRADIENT_TURN_STEP = Math.PI / 4;
 
 const STOP_RADIUS = 10;
 const ENDPOINT_RADIUS = 5;

@@ -1,8 +1,10 @@
-import { DEFAULT_OUTLINE_SCALE } from '@/canvas/defaults';
 import type { OutlineInfo } from '@/canvas/q-canvas/image-tools';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import type { AddCallback } from '@/workers/worker-pool';
+
+/** Points are multiplied by this before polygons are offset, and divided after. */
+const DEFAULT_OUTLINE_SCALE = 100;
 
 export async function getOutlinePath(
   info: OutlineInfo,

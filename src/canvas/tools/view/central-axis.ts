@@ -1,9 +1,10 @@
 import type { CentralAxisOptions } from '../../contracts';
-import { CENTRAL_AXIS_HOVER_WIDTH, CENTRAL_AXIS_WIDTH } from '../../defaults';
 import { GraphicsNode, SpriteNode, type ScenePointerEvent } from '../../scene';
 import { createIconSprite } from './icon-sprite';
 
 const COLOR = 0x28be44;
+const CENTRAL_AXIS_WIDTH = 2;
+const CENTRAL_AXIS_HOVER_WIDTH = 3;
 
 /** A line across the stage that the user drags, with a shade over the work area to its left. */
 export class CentralAxis {

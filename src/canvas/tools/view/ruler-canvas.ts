@@ -1,10 +1,13 @@
 import { chooseGridStep } from '@/geometry/numbers';
 import type { BoundsLike } from '../../contracts';
-import { DEFAULT_RULER_CONFIG, EMPTY_BOUNDS } from '../../defaults';
+import { DEFAULT_RULER_CONFIG } from '../../defaults';
 import { RULER_POSITION } from '../../enums';
 import { GraphicsNode, LabelNode, SceneNode, type ScenePointerEvent } from '../../scene';
 import { toMarkLabel } from '../shared/labels';
 import type { GuideCursors } from './ruler-guide-line';
+
+/** When there is nothing to highlight. */
+const EMPTY_BOUNDS = { minX: NaN, minY: NaN, maxX: NaN, maxY: NaN };
 
 export const RULER_DRAG_START = 'RULER_DRAG_START';
 export const RulerAreaCursorState = { NORMAL: 'NORMAL', HOVER: 'HOVER', DELETE: 'DELETE' } as const;
