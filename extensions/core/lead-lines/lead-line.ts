@@ -18,32 +18,33 @@ export type LeadLinePlace = Omit<LeadLine, 'id'>;
 
 const STEPS = 8;
 
-export const lengthOf = (ring: Ring): number =>
-  ring.reduce((sum, { x, y }, i) => {
-    const next = ring[(i + 1) % ring.length];
-    return sum + Math.hypot(next.x - x, next.y - y);
-  }, 0);
+/** The straight stretches of a ring, each with the way that leads to it. */
+function edgesOf(ring: Ring) {
+  let way = 0;
+  return ring.map((from, i) => {
+    const to = ring[(i + 1) % ring.length];
+    const length = Math.hypot(to.x - from.x, to.y - from.y);
+    const edge = { from, to, length, start: way };
+    way += length;
+    return edge;
+  });
+}
+
+export const lengthOf = (ring: Ring): number => edgesOf(ring).reduce((sum, { length }) => sum + length, 0);
 
 /** Positive for rings that run clockwise on the screen. */
 const areaOf = (ring: Ring): number =>
-  ring.reduce((sum, { x, y }, i) => {
-    const next = ring[(i + 1) % ring.length];
-    return sum + x * next.y - next.x * y;
-  }, 0) / 2;
+  edgesOf(ring).reduce((sum, { from, to }) => sum + from.x * to.y - to.x * from.y, 0) / 2;
 
 function placeOn(ring: Ring, at: number): { point: PointLike; along: PointLike } {
-  let left = at * lengthOf(ring);
-  for (let i = 0; ; i++) {
-    const [from, to] = [ring[i % ring.length], ring[(i + 1) % ring.length]];
-    const length = Math.hypot(to.x - from.x, to.y - from.y);
-    if (length && (left <= length || i >= ring.length)) {
-      const along = { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
-      const way = Math.min(left, length);
-      return { point: { x: from.x + along.x * way, y: from.y + along.y * way }, along };
-    }
-    left -= length;
-    if (i > 2 * ring.length) return { point: from, along: { x: 1, y: 0 } };
-  }
+  const edges = edgesOf(ring).filter(({ length }) => length > 0);
+  const way = at * lengthOf(ring);
+  const edge = edges.find(({ start, length }) => way <= start + length) ?? edges.at(-1);
+  if (!edge) return { point: ring[0], along: { x: 1, y: 0 } };
+  const { from, to, length, start } = edge;
+  const along = { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
+  const rest = Math.min(way - start, length);
+  return { point: { x: from.x + along.x * rest, y: from.y + along.y * rest }, along };
 }
 
 /**
@@ -66,38 +67,28 @@ export function drawLeadLine(ring: Ring, { at, length, isInside }: LeadLinePlace
 export function likelyPlaces(ring: Ring): number[] {
   const total = lengthOf(ring);
   if (!total) return [];
-  let way = 0;
-  const stretches = ring.map((from, i) => {
-    const to = ring[(i + 1) % ring.length];
-    const length = Math.hypot(to.x - from.x, to.y - from.y);
-    way += length;
-    return { length, middle: (way - length / 2) / total };
-  });
-  const longest = stretches.sort((one, other) => other.length - one.length).slice(0, 12);
+  const longest = edgesOf(ring)
+    .sort((one, other) => other.length - one.length)
+    .slice(0, 12);
   const around = Array.from({ length: 24 }, (_, i) => (i + 0.5) / 24);
-  return [...longest.map(({ middle }) => middle), ...around];
+  return [...longest.map(({ start, length }) => (start + length / 2) / total), ...around];
 }
 
 /** The nearest place on a ring. */
 export function nearestOn(ring: Ring, { x, y }: PointLike): { at: number; distance: number } {
   const total = lengthOf(ring);
   let best = { at: 0, distance: Infinity };
-  let way = 0;
-  ring.forEach((from, i) => {
-    const to = ring[(i + 1) % ring.length];
+  for (const { from, to, length, start } of edgesOf(ring)) {
     const [dx, dy] = [to.x - from.x, to.y - from.y];
-    const length = Math.hypot(dx, dy);
     const share = length ? Math.max(0, Math.min(1, ((x - from.x) * dx + (y - from.y) * dy) / length ** 2)) : 0;
     const distance = Math.hypot(from.x + dx * share - x, from.y + dy * share - y);
-    if (distance < best.distance) best = { at: (way + share * length) / total, distance };
-    way += length;
-  });
+    if (distance < best.distance) best = { at: (start + share * length) / total, distance };
+  }
   return best;
 }
 
 export const isWithin = (ring: Ring, { x, y }: PointLike): boolean =>
-  ring.reduce((inside, from, i) => {
-    const to = ring[(i + 1) % ring.length];
+  edgesOf(ring).reduce((inside, { from, to }) => {
     const isCrossed = from.y > y !== to.y > y && x < ((to.x - from.x) * (y - from.y)) / (to.y - from.y) + from.x;
     return isCrossed ? !inside : inside;
   }, false);
