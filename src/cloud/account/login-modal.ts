@@ -26,17 +26,9 @@ const box = (name: string, ...children: HTMLElement[]) => {
   return element;
 };
 
-/** Shows the account service's pages over this one. */
-export function openLoginModal(url: string, mode: PageMode, options: ModalOptions = {}): void {
-  document.getElementById(PREFETCH_ID)?.remove();
-  if (document.getElementById(CONTAINER_ID)) return;
-  const { advertisement, advertisementPosition, height = 0, loading = false, adaptWindow = false } = options;
-  const isFull = mode === PAGE_MODE.FULL_WIN;
-
-  const frame = document.createElement('iframe');
-  frame.src = url;
-  frame.scrolling = 'no';
-  frame.title = 'Account';
+/** The frame in its card, with the advertisement beside it. */
+function layOut(frame: HTMLElement, isFull: boolean, options: ModalOptions) {
+  const { advertisement, advertisementPosition, adaptWindow = false } = options;
   const content = box('content', frame);
   const close = document.createElement('button');
   close.type = 'button';
@@ -55,22 +47,40 @@ export function openLoginModal(url: string, mode: PageMode, options: ModalOption
     advertisement.style.height = '100%';
     area.append(advertisement);
   }
+  return { container, content, area, close };
+}
 
+/** Hides the frame until its page is there; gives the function that shows it earlier. */
+function coverWhileLoading(frame: HTMLIFrameElement, content: HTMLElement): () => void {
+  const image = box('loading');
+  const show = () => {
+    frame.style.visibility = '';
+    image.remove();
+  };
+  frame.style.visibility = 'hidden';
+  frame.onload = show;
+  content.append(image);
+  return show;
+}
+
+/** Shows the account service's pages over this one. */
+export function openLoginModal(url: string, mode: PageMode, options: ModalOptions = {}): void {
+  document.getElementById(PREFETCH_ID)?.remove();
+  if (document.getElementById(CONTAINER_ID)) return;
+  const { height = 0, loading = false } = options;
+  const isFull = mode === PAGE_MODE.FULL_WIN;
+
+  const frame = document.createElement('iframe');
+  frame.src = url;
+  frame.scrolling = 'no';
+  frame.title = 'Account';
+  const { container, content, area, close } = layOut(frame, isFull, options);
+  const show = loading ? coverWhileLoading(frame, content) : undefined;
   const resize = (size: number) => {
     if (isFull) return;
     frame.style.height = `${size}px`;
     content.style.height = area.style.height = `${size + MARGIN}px`;
   };
-  const image = loading ? box('loading') : undefined;
-  const show = () => {
-    frame.style.visibility = '';
-    image?.remove();
-  };
-  if (image) {
-    frame.style.visibility = 'hidden';
-    frame.onload = show;
-    content.append(image);
-  }
   resize(height || HEIGHT);
 
   const listen = ({ origin, data }: MessageEvent) => {
@@ -78,7 +88,7 @@ export function openLoginModal(url: string, mode: PageMode, options: ModalOption
     if (data?.action === 'hide-modal-close' && data.from === 'qarro-passport-web') close.hidden = true;
     if (data?.action !== 'win-height-change' || height || !Number.isFinite(data.payload)) return;
     resize(Math.max(LEAST_HEIGHT, data.payload));
-    show();
+    show?.();
   };
   if (mode === PAGE_MODE.WIN) {
     window.addEventListener('message', listen);
