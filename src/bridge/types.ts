@@ -260,9 +260,12 @@ export interface HxApi {
     openDevTools(target: string): void;
     killProcess(pid: number): void;
   };
+  /** Whether pages under development are shown in place of the built ones, as `kvx.json` wants. */
   kvxPcLocalPathExist: boolean;
   removeKvxJson(): boolean;
+  /** Puts another module for computations in the place of the installed one. False when the user refuses. */
   replaceKVQ(path: string): Promise<boolean>;
+  /** Brings the installed one back. */
   recoverKVQ(): Promise<boolean>;
   exportLogByFilter(filter: FilterConfig): Promise<void>;
   /** A same-origin address under which this page can load a local file. */

@@ -1,6 +1,6 @@
 import { createSurface } from '@/canvas/model/surface';
 import { compareImageData } from '../studio/pixel-history';
-import { BaseCanvas, redraw } from './base-canvas';
+import { BaseCanvas, drawArea } from './base-canvas';
 
 /** Lies over what is taken away. */
 const VEIL = 'rgb(255 255 255 / 72%)';
@@ -32,7 +32,7 @@ export class AutoCutoutCanvas extends BaseCanvas {
 
   override reDraw(area = this.all): void {
     super.reDraw(area);
-    redraw(this.originalCanvas, area, context => {
+    drawArea(this.originalCanvas, area, context => {
       context.drawImage(this.img, 0, 0);
       context.fillStyle = VEIL;
       context.fillRect(0, 0, this.img.width, this.img.height);

@@ -51,7 +51,7 @@ export function readMask(picture: CanvasImageSource, { width, height }: HTMLCanv
 }
 
 /** Draws an area of a surface anew. */
-export function redraw(
+export function drawArea(
   surface: HTMLCanvasElement,
   { x, y, width, height }: Box,
   draw: (context: CanvasRenderingContext2D) => void,
@@ -106,7 +106,7 @@ export class BaseCanvas {
   }
 
   reDraw(area = this.all): void {
-    redraw(this.previewCanvas, area, context => {
+    drawArea(this.previewCanvas, area, context => {
       context.drawImage(this.img, 0, 0);
       context.globalCompositeOperation = 'destination-in';
       context.drawImage(this.mask, 0, 0);

@@ -38,6 +38,7 @@ export function buildFormGroups(request: {
   // Parameters of different ways of processing have nothing in common but their names.
   const entries = lists.length === 1 ? lists[0] : ['processIgnore', ...commonTypes];
   let fields = parseFields(entries, values);
+  // What follows a choice depends on it: where elements differ in one, only that is offered.
   const mixedAt = commonTypes.slice(0, -1).findIndex(entry => values[nameOf(entry) ?? ''] === null);
   if (mixedAt >= 0) fields = fields.slice(0, mixedAt + 2);
 

@@ -128,6 +128,7 @@ interface FilteredPicture {
   canvasId: string;
 }
 
+/** Shows what came back in its bitmap; where that is gone or has another picture, the user decides. */
 async function afterEnhanceSuccess(result: FilteredPicture, task: ImageTask): Promise<void> {
   const { displayId, canvasId, freezeUrl } = result;
   // Another filter of the same picture may have been chosen meanwhile.

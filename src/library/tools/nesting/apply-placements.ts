@@ -34,9 +34,9 @@ function replaceSplitElements(canvas: QCanvas, given: Placement[], leadLines: Le
     const element = elements.get(parts[0].displayId);
     if (!element) continue;
     const known = leadLines.find(({ id }) => id === element.id);
+    const isSplit = parts.length > 1;
     for (const part of parts) {
       const { layerColor, layerTag, isFill } = element;
-      const isSplit = parts.length > 1;
       const target = isSplit
         ? canvas.addPathToViewport(part.path ?? '', layerColor ?? '', layerTag ?? '', isFill)
         : element;
@@ -46,7 +46,7 @@ function replaceSplitElements(canvas: QCanvas, given: Placement[], leadLines: Le
       const kept = known?.tangentLineData.filter(({ id }) => part.tangentLineData?.some(line => line.id === id));
       if (kept?.length) moved.leadLines.push({ id: target.id, tangentLineData: kept });
     }
-    if (parts.length > 1) canvas.removeElements([element.id], false);
+    if (isSplit) canvas.removeElements([element.id], false);
   }
   return moved;
 }
