@@ -1,5 +1,6 @@
 import { getDomain } from '@/platform/services/environment';
 import { gzipJson, requestOnce, serviceClient } from '@/platform/services/request';
+import { pathStep } from '@/platform/url';
 import type { Account } from '@/recovery/project-source';
 
 // Each request is made for the account that is given: what one user began never goes on as the next one's.
@@ -37,20 +38,18 @@ export interface CloudProjectAnswer {
   cloudSyncTime: number;
 }
 
-const part = (id: unknown) => encodeURIComponent(String(id));
-
 export const createCloudProject = (body: CloudBody, account: Account) =>
   sendCompressed<CloudProjectAnswer>(account, 'post', '/project', body);
 
 export const updateCloudProject = (id: string, body: CloudBody, account: Account) =>
-  sendCompressed<CloudProjectAnswer>(account, 'put', `/project/${part(id)}`, body);
+  sendCompressed<CloudProjectAnswer>(account, 'put', `/project/${pathStep(id)}`, body);
 
 /** Sends one canvas of a project with its parameters and assets. */
 export const updateCloudProjectCanvas = (id: string, body: CloudBody, account: Account) =>
-  sendCompressed<CloudProjectAnswer>(account, 'put', `/project/${part(id)}/canvas`, body);
+  sendCompressed<CloudProjectAnswer>(account, 'put', `/project/${pathStep(id)}/canvas`, body);
 
 export const deleteCloudProjectCanvas = (data: { cloudProjectId: string; ids: string[] }, account: Account) =>
-  cloud<void>(account, `/project/${part(data.cloudProjectId)}/canvas`, { method: 'delete', data });
+  cloud<void>(account, `/project/${pathStep(data.cloudProjectId)}/canvas`, { method: 'delete', data });
 
 export const deleteCommonCloudProject = (data: { localProjectId: string }, account: Account) =>
   cloud<void>(account, '/project', { method: 'delete', data });
@@ -62,9 +61,9 @@ export const renameCloudProject = (data: { cloudProjectId: string; name: string 
 export const getOldCloudIds = (account: Account) => cloud<string[]>(account, '/user-oldids');
 
 export const deleteCloudProject = (id: string, account: Account) =>
-  cloud<void>(account, `/project/${part(id)}`, { method: 'delete' });
+  cloud<void>(account, `/project/${pathStep(id)}`, { method: 'delete' });
 
-export const getCloudProjectDetails = (id: string, account: Account) => cloud(account, `/project/${part(id)}`);
+export const getCloudProjectDetails = (id: string, account: Account) => cloud(account, `/project/${pathStep(id)}`);
 
 export interface CloudProjectPage {
   list: Record<string, any>[];
@@ -87,7 +86,7 @@ export const fetchCloudFileInfo = (params: Record<string, unknown>, account: Acc
   serviceClient.get('/v1/web/my/files', { params, paramsSerializer: repeatKeys, headers: headersOf(account) });
 
 export const renameCloudFile = (id: string, data: { name: string }, account: Account) =>
-  serviceClient.patch(`/v1/web/my/file/${part(id)}/name`, data, { headers: headersOf(account) });
+  serviceClient.patch(`/v1/web/my/file/${pathStep(id)}/name`, data, { headers: headersOf(account) });
 
 export const deleteCloudFile = (id: string, account: Account) =>
-  serviceClient.delete(`/v1/web/my/file/${part(id)}`, { headers: headersOf(account) });
+  serviceClient.delete(`/v1/web/my/file/${pathStep(id)}`, { headers: headersOf(account) });

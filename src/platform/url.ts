@@ -34,3 +34,10 @@ export function getOssProcessedImage(url: string, resize?: string, format?: stri
   const converting = format ? `/interlace,1/format,${format}` : '';
   return `${url}?x-oss-process=image${resizing}${converting}`;
 }
+
+/** An id as one step of a service's path. Links and files name ids, too: none may lead to another question. */
+export function pathStep(id: unknown): string {
+  const step = encodeURIComponent(String(id));
+  if (/^\.\.?$/.test(step)) throw new Error(`"${step}" is no id.`);
+  return step;
+}

@@ -1,5 +1,6 @@
 import { getDomain, getLocalUToken } from '@/platform/services/environment';
 import { sendHttp, type HttpConfig } from '@/platform/services/http';
+import { pathStep } from '@/platform/url';
 import type { HistoryTask } from './panel-types';
 
 const TIMEOUT = 20_000;
@@ -32,7 +33,6 @@ const ask = async <Data = any>(method: string, url: string, options: AskOptions 
   (await exchange(method, url, options)).data as Data;
 
 type Body = Record<string, unknown>;
-const part = (id: unknown) => encodeURIComponent(String(id));
 
 export const getUserCurCredits = () => ask('get', '/ai/v1/credit/getBalance');
 /** Tasks of one page of the history. */
@@ -46,9 +46,9 @@ export async function getNewestTasks(scene: string, token: string): Promise<{ li
 }
 export const getHistoryStatus = (data: Body) => ask('post', `${TASK}/status`, { data });
 export const updateTaskResult = (data: Body & { task_id: unknown }) =>
-  ask('put', `${TASK}/${part(data.task_id)}/results/0`, { data });
+  ask('put', `${TASK}/${pathStep(data.task_id)}/results/0`, { data });
 export const deleteHistory = (data: Body & { id: unknown }) =>
-  ask('delete', `/ai/v2/mindloom/task/${part(data.id)}`, { data });
+  ask('delete', `/ai/v2/mindloom/task/${pathStep(data.id)}`, { data });
 export const submitGenerate = (data: Body, token?: string) => ask('post', `${TASK}/commit`, { data, token });
 export const getConfig = (params?: Body) => ask('get', '/efficacy/v1/data/type/imagora_front_config/items', { params });
 export const getAiFilterConfig = (params?: Body) =>

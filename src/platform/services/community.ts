@@ -1,4 +1,5 @@
 import { UserSubscriptionType } from '@/protocol/processing';
+import { pathStep } from '../url';
 import { getDomain, getLocalUToken } from './environment';
 import type { HttpConfig } from './http';
 import { requestOnce } from './request';
@@ -30,7 +31,8 @@ export const getRecommends = (deviceIds: readonly string[] = []) =>
     'v2',
   );
 
-export const getMakingFiles = (id: string | number) => ask<{ url: string; name: string }[]>(`/making/${id}/files`);
+export const getMakingFiles = (id: string | number) =>
+  ask<{ url: string; name: string }[]>(`/making/${pathStep(id)}/files`);
 
 export const getTemplateCategoryList = () =>
   ask<{ list: { id: number; name: string }[] }>('/templateCategories', { params: { pageSize: 100, current: 1 } }, 'v2');
@@ -42,4 +44,4 @@ export const getTemplateListByCategory = (data: { categoryNames?: string[]; temp
     'v2',
   );
 
-export const getTemplateDetail = (id: string | number) => ask<{ file: string }>(`/template/${id}`, {}, 'v2');
+export const getTemplateDetail = (id: string | number) => ask<{ file: string }>(`/template/${pathStep(id)}`, {}, 'v2');

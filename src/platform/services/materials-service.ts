@@ -1,4 +1,5 @@
 import type { Material } from '@/protocol/materials';
+import { pathStep } from '../url';
 import { getDomain, getLocalUToken } from './environment';
 import type { HttpConfig } from './http';
 import { requestOnce } from './request';
@@ -15,7 +16,7 @@ interface MaterialList {
 }
 
 export const getMaterialDetail = (id: string | number, channel?: string, signal?: AbortSignal) =>
-  ask<Material>(`/material-para/${id}`, { params: { channel }, signal });
+  ask<Material>(`/material-para/${pathStep(id)}`, { params: { channel }, signal });
 
 export const getRecommendMaterial = (params: { device: string; current?: number; pageSize?: number }) =>
   ask<MaterialList>('/materials', { params: { current: 1, pageSize: -1, ...params } });
@@ -57,7 +58,10 @@ export async function getUpdateKvxMaterialPara(
   params: { updatedAt: number; matrixUpdatedAt: number },
 ): Promise<Material | null> {
   try {
-    return await ask<Material>(`/material-para/update/${id}`, { params, headers: { uToken: getLocalUToken() } });
+    return await ask<Material>(`/material-para/update/${pathStep(id)}`, {
+      params,
+      headers: { uToken: getLocalUToken() },
+    });
   } catch (error) {
     console.error('getUpdateKvxMaterialPara error', error);
     return null;

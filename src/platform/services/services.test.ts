@@ -6,10 +6,10 @@ import { cancelServiceRequest, sendServiceRequest } from '@/host/online/service-
 import { Reply, ServiceFailure, ServiceSimulator } from '../../../simulator/services/server';
 import { checkUpdate } from '../check-update';
 import { getKVXConfig } from './application-config';
-import { getUserSubscription } from './community';
+import { getMakingFiles, getUserSubscription } from './community';
 import { getDomain, getKVXStorage, setClientLang, setLocalUToken } from './environment';
 import { updateCutoutInfo } from './image-tasks';
-import { getUserCustomMaterials } from './materials-service';
+import { getUpdateKvxMaterialPara, getUserCustomMaterials } from './materials-service';
 import { gzipJson, request, requestOnce, serviceClient } from './request';
 import { reportDeviceInfo } from './user-service';
 
@@ -182,6 +182,16 @@ describe('endpoints', () => {
     await expect(createCloudProject({ project: { id: 'p' } }, account)).resolves.toMatchObject({
       cloudProjectId: 'cloud-p',
     });
+  });
+
+  it('ask for what a link names, and for nothing else', async () => {
+    simulator.on('GET', '/elsewhere', () => [{ id: 1 }]);
+    const way = '../../../../elsewhere?';
+    await expect(getMakingFiles(way)).rejects.toBeDefined();
+    expect(await getUpdateKvxMaterialPara(way, { updatedAt: 0, matrixUpdatedAt: 0 })).toBeNull();
+    simulator.requests.length = 0;
+    expect(await getUpdateKvxMaterialPara('..', { updatedAt: 0, matrixUpdatedAt: 0 })).toBeNull();
+    expect(simulator.requests).toEqual([]);
   });
 
   it('repeat a key for each item of a list', async () => {
