@@ -1,5 +1,4 @@
 import { markRaw, ref, shallowRef } from 'vue';
-import type { RectangleLike } from '@/geometry/rectangle';
 import type { BuildResult, DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
 import {
@@ -12,12 +11,12 @@ import {
 } from '@/protocol/processing';
 import { COMMAND, MACHINE_LIMITS, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { orders } from '../core/connection';
-import { JobRefused } from '../core/job-folder';
 import type { Job } from '../core/jobs';
 import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 import { JobSending } from '../core/sending';
 import DeviceSetting from '../core/ui/device-setting.vue';
+import { buildPrint, drawPrint, type FilmPrint } from './film-print';
 import { PrintList } from './print-list';
 import PrintPreview from './print-preview.vue';
 import PrintSettings from './print-settings.vue';
@@ -25,19 +24,10 @@ import PrintSettings from './print-settings.vue';
 const { LASER_PLANE } = PROCESSING_MODE;
 const APPAREL_PRINT = 'APPAREL_PRINT';
 const { area, acceleration, travelSpeed } = MACHINE_LIMITS.KM410;
-/** Pixels a millimetre: 300 dpi. */
-const RESOLUTION = 12;
-/** Millimetres. A picture that was fitted to the film may reach beyond it by less than a number can tell. */
-const ROUNDING = 0.01;
 /** Below the folder of the view's temporary job: the next print, and apart from that what is exported. */
 const [PRINT, EXPORT] = ['originalData/', 'exportData/'];
-/** Below either. */
-const OUTPUT = 'print/';
 /** Below the data folder. */
 const pictureOf = (job: string) => `task/${job}/print.png`;
-
-/** The nearest start at which a length fits into the room, if it does. */
-const bringWithin = (start: number, length: number, room: number) => Math.max(0, Math.min(start, room - length));
 
 const printing: ProcessingTypeDescriptor = {
   value: APPAREL_PRINT,
@@ -101,7 +91,7 @@ export class Ext extends extensionOf(printer) {
   protected override readonly orders = { ...orders, withdraw: COMMAND.withdraw };
   private readonly list = new PrintList(this.contexts);
   /** What was prepared, by its folder. */
-  private readonly prints: Record<string, { place: RectangleLike; values: Values }> = {};
+  private readonly prints: Record<string, FilmPrint> = {};
 
   constructor(...contexts: ConstructorParameters<ReturnType<typeof extensionOf>>) {
     super(...contexts);
@@ -267,72 +257,35 @@ export class Ext extends extensionOf(printer) {
   }
 
   private async preparePrint(ids?: string[], canMove = false, kind = PRINT): Promise<void> {
-    const { fileHelper, fs, kvq, appDataPath } = this.contexts.deviceContext;
-    const canvas = this.contexts.appContext.editorStore.canvas!;
     const values: Values = { ...this.dataSource.currentDeviceModeData };
-    const image = await canvas.exportPrintImg({
-      query: canvas.getInteractiveElements({ ids, excludeHidden: true }).map(({ id }) => id),
-      objShot: { scaleNum: RESOLUTION, isLarge: true },
-      // The film is pressed on face down.
-      mirrorFlip: 'x',
-      binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
-    });
-    if (!image?.binaryCanvas) throw new JobRefused('ext.nothing_to_process');
-    const { width, height } = image;
-    const { frameWidth, frameHeight } = values;
-    const x = canMove ? bringWithin(image.x, width, frameWidth) : image.x;
-    const y = canMove ? bringWithin(image.y, height, frameHeight) : image.y;
-    const beyond = Math.max(-x, -y, x + width - frameWidth, y + height - frameHeight);
-    if (beyond > ROUNDING) throw new JobRefused('v2_2.objects_outside_processing');
     const folder = this.taskManager.tempTask.gcodeRoot + kind;
-    const root = `${appDataPath}/${folder}`;
-    // One that was left may still be built of what is written anew here.
-    await kvq.killSomeWorker([folder + OUTPUT]);
-    await fs.ensureDir(root);
-    fs.emptyDirSync(root);
-    await fileHelper.writeData(`${folder}colour.png`, image.canvas.toDataURL('image/png'));
-    await fileHelper.writeData(`${folder}white.png`, image.binaryCanvas.toDataURL('image/png'));
-    await fileHelper.exactWriteFile(`${folder}manifest.json`, JSON.stringify({ processingData: values }));
-    this.prints[kind] = { place: { x, y, width, height }, values };
+    const { print, drawing } = await drawPrint(this.contexts, folder, values, { ids, canMove });
+    this.prints[kind] = print;
     if (kind === EXPORT) return;
-    this.picture.value = image.shotRes.canvas.toDataURL('image/png');
+    this.picture.value = drawing.toDataURL('image/png');
+    const { x: left, y: top, width, height } = print.place;
     this.dataParser = {
       processingModeData: values,
       processingParams: [{ processingType: APPAREL_PRINT }],
       isWalkBorder: false,
-      boundingRect: { left: x, top: y, width, height },
+      boundingRect: { left, top, width, height },
     };
   }
 
   override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
     processGcode: async ({ isExportGcode }): Promise<BuildResult> => {
-      const { kvq, fs, appDataPath } = this.contexts.deviceContext;
-      const { tempTask } = this.taskManager;
-      const kind = isExportGcode ? EXPORT : PRINT;
-      const { place, values } = this.prints[kind];
-      const folder = tempTask.gcodeRoot + kind;
-      const [along = 720, across = 1200, passes = 8] = String(values.dpiAndPassNum).split('_').map(Number);
-      const result = await kvq.inkJetMdb({
-        inputDir: folder,
-        outputDir: folder + OUTPUT,
-        area: place,
-        passes,
-        speed: travelSpeed * 60,
-        dpi: [along, across],
-        feathering: values.feathering,
-        ink: { colour: values.colorOfInkVolume, white: values.whilehithOfInkVolume },
-        whiteInset: values.whiteInkShrink,
-      });
-      if (result.code !== 0) {
-        if (result.reason) this.warn('ext.nothing_to_process');
+      const { result, outputFile } = await buildPrint(this.contexts, this.prints[isExportGcode ? EXPORT : PRINT]);
+      const { code, reason, msg, fileSize } = result;
+      if (code !== 0) {
+        if (reason) this.warn('ext.nothing_to_process');
         else if (isExportGcode) this.warn('device.job.not_built');
-        return { code: -1, msg: result.msg };
+        return { code: -1, msg };
       }
-      const outputFile = `${appDataPath}/${folder}${OUTPUT}print.gcode`;
-      if (isExportGcode) return { code: 0, outputFile, fileSize: result.fileSize, snapShotScale: 4 };
-      await fs.copyFile(outputFile, tempTask.gcodePath);
+      if (isExportGcode) return { code: 0, outputFile, fileSize, snapShotScale: 4 };
+      const { gcodePath } = this.taskManager.tempTask;
+      await this.contexts.deviceContext.fs.copyFile(outputFile, gcodePath);
       this.result = result;
-      return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize, snapShotScale: 4 };
+      return { code: 0, outputFile: gcodePath, fileSize, snapShotScale: 4 };
     },
     walkBorderGcode: async () => {},
   };
