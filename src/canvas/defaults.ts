@@ -256,17 +256,6 @@ export const BUTTON_THEME_COLORS: Record<BUTTON_THEME, { color1: number; color2:
 
 // ---- tools
 
-export const NODE_NAME = {
-  IMAGE_PROCESS: 'ImageProcess',
-  /** The checkerboard behind the image-process tools. */
-  ALPHA_BACKDROP: 'ALPHA_BG',
-  /** What the cutter darkens. */
-  SHADOW: 'SHADOW',
-  TRACE_BACKGROUND: 'trace_background',
-  STAGE_BACKGROUND: 'stage_background',
-  TEMP_LAYER: 'tempLayer',
-} as const;
-
 export const MOCKUP_PREVIEW_CONFIG = {
   /** Millimetres per pixel of a product photo whose scene names none. */
   defaultModelPxToMm: 0.5,

@@ -1,7 +1,7 @@
 import EventEmitter from 'eventemitter3';
 import { nanoid } from 'nanoid';
 import type { CanvasPlugin, ElementRecord, GroupMap, OperationRecord, SceneElement } from '../contracts';
-import { DEFAULT_VIEWPORT_CONFIG, NODE_NAME } from '../defaults';
+import { DEFAULT_VIEWPORT_CONFIG } from '../defaults';
 import { OPERATION_TYPE, VIEWPORT_EVENT } from '../enums';
 import { GlobalCanvasConfig } from '../model/core';
 import { GridPlugin } from '../plugins/grid-plugin';
@@ -183,7 +183,7 @@ export class CanvasCore extends EventEmitter {
     this.app.stage.addChild(this.transformer);
     this.initTextCurve(options.textCurveConfig);
     this.tempLayer = new SceneNode();
-    this.tempLayer.name = NODE_NAME.TEMP_LAYER;
+    this.tempLayer.name = 'tempLayer';
     this.tempLayer.sortableChildren = true;
     this.viewport.addChild(this.tempLayer);
     this.viewport.tempLayer = this.tempLayer;
