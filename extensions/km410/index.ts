@@ -156,19 +156,23 @@ export class Ext extends extensionOf(printer) {
   /** The printer itself tells what becomes of its prints. */
   override async generateProcessingTask(): Promise<void> {}
 
-  /** A printer that is at work gets the print all the same, and begins with it afterwards. */
   override async uploadGCode(...how: Parameters<DeviceExtension['uploadGCode']>): Promise<void> {
     const [, , { isImportGcode, onProgress }] = how;
+    if (!isImportGcode && this.isInProcessing && this.connected) return this.enqueue(onProgress);
+    const before = this.contexts.appContext.utils.taskManager.getTask(this.deviceInfo.snCode);
+    return super.uploadGCode(...how).catch(async (error: unknown) => {
+      // It may be listed already.
+      if (this.currentTask !== before.id) await this.list.drop(this.currentTask);
+      throw error;
+    });
+  }
+
+  /** A printer that is at work gets the print all the same, and begins with it afterwards. */
+  private async enqueue(onProgress?: (fraction: number) => void): Promise<void> {
     const { appContext } = this.contexts;
     const { taskManager } = appContext.utils;
     const { snCode } = this.deviceInfo;
     const running = taskManager.getTask(snCode);
-    if (isImportGcode || !this.isInProcessing || !this.connected)
-      return super.uploadGCode(...how).catch(async (error: unknown) => {
-        // It may be listed already.
-        if (this.currentTask !== running.id) await this.list.drop(this.currentTask);
-        throw error;
-      });
     const job = this.createJob();
     const { id } = job.task;
     // The screens stay with the print that runs.
