@@ -16,14 +16,13 @@ import { areJobScreensShown } from '@/project/job-screens';
 import { getMockupUpdatePreviewOpts } from './devtools-form';
 import {
   fetchRemoteSceneImageDataURL,
-  fetchScenes,
   type CatalogueEntry,
   type CatalogueItem,
-  type MockupCategory,
   type ModelGroup,
 } from './mockup-catalogue';
 import { prepareProduct, processMockupImgs } from './prepare-pictures';
 import { MockupService, type PreviewOptions } from './preview';
+import { useProducts } from './use-products';
 
 /** Pixels, of the design and of the picture that is saved. */
 const DESIGN_SIZE = 1500;
@@ -34,10 +33,6 @@ interface Session {
   ids: string[];
   /** Pixels of the design for each millimetre of the canvas. */
   baseScale: number;
-}
-interface View {
-  side?: string;
-  size?: string;
 }
 export interface SceneChoice {
   activeGroup?: ModelGroup;
@@ -57,12 +52,9 @@ function getMockupService(): MockupService {
 /** Shows what is selected on products, in its real size. */
 export const useMockupStore = defineStore('mockupStore', () => {
   const mockupModalVisible = ref(false);
-  const scenes = shallowRef<MockupCategory[]>([]);
-  const activeKey = ref('');
-  const modelGroupActiveSizeMap = ref<Record<string, string>>({});
-  const modelGroupActiveSide = ref('');
-  const activeItem = shallowRef<CatalogueItem | null>(null);
-  const activeGroup = shallowRef<ModelGroup | null>(null);
+  const { state: products, getScenes, findProduct, viewOf, calcModelGroupActiveItem } = useProducts();
+  /** Is looked for while the design is drawn. */
+  let opening: Promise<CatalogueEntry | undefined> | undefined;
   type Question = ReturnType<typeof createPromiseHandler<boolean>>;
   const mockupApplyScaleDialogOptions = shallowRef<{ visible: boolean; promiseHandler: Question | null }>({
     visible: false,
@@ -141,33 +133,8 @@ export const useMockupStore = defineStore('mockupStore', () => {
 
   // ---- products
 
-  async function getScenes(): Promise<void> {
-    scenes.value = await fetchScenes({ isFirst: !activeKey.value });
-  }
-
-  /** The one that was shown last. Its pictures are drawn beside the page while that prepares the design. */
-  async function findProduct(): Promise<CatalogueEntry | undefined> {
-    await getScenes();
-    const entries = scenes.value.flatMap(({ items }) => items);
-    const entry = entries.find(({ id }) => id === activeKey.value) ?? entries[0];
-    const view = entry && viewOf(entry);
-    if (view) fetchRemoteSceneImageDataURL(view).catch(() => {});
-    return entry;
-  }
-  let opening: Promise<CatalogueEntry | undefined> | undefined;
-
-  const viewOf = (entry: CatalogueEntry): CatalogueItem | undefined =>
-    entry.type === 'modelGroup' ? (calcModelGroupActiveItem(entry) ?? entry.items[0]) : entry;
-
-  function calcModelGroupActiveItem(group: ModelGroup, choice?: View): CatalogueItem | undefined {
-    const { side = '', size = '' } = choice ?? {
-      side: modelGroupActiveSide.value || group.sideOptions?.[0]?.value,
-      size: modelGroupActiveSizeMap.value[group.id] ?? group.defaultSize,
-    };
-    return group.items.find(item => (item.side || '') === side && item.size === size);
-  }
-
   async function loadScene(target: CatalogueItem | ModelGroup | string, options: SceneChoice = {}): Promise<void> {
+    const { modelGroupActiveSide, activeItem, activeGroup, activeKey } = products;
     if (!options.activeGroup) modelGroupActiveSide.value = '';
     let group = options.activeGroup;
     if (typeof target !== 'string' && target.type === 'modelGroup') group = target;
@@ -247,12 +214,7 @@ export const useMockupStore = defineStore('mockupStore', () => {
 
   return {
     mockupModalVisible,
-    scenes,
-    activeKey,
-    modelGroupActiveSizeMap,
-    modelGroupActiveSide,
-    activeItem,
-    activeGroup,
+    ...products,
     mockupApplyScaleDialogOptions,
     currentSession,
     viewSize,
