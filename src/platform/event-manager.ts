@@ -1,5 +1,6 @@
 import type { ViewMessageName } from '@/protocol/view-messages';
 import { logger } from './logger';
+import { isMakerPage } from './services/service-settings';
 import type { HandlerAnswer, MessageOf } from './view-messages';
 
 /** Who sent a message: this page or the host's relay, a frame of our own, or a registered foreign frame. */
@@ -49,6 +50,15 @@ export function classifySender(event: MessageEvent): MessageSender | undefined {
   for (const { getWindow, origin } of registeredFrames)
     if (event.source === getWindow() && event.origin === origin) return 'registered';
   return undefined;
+}
+
+/**
+ * Whether one of our own pages has sent it, or one of the maker's that this page shows. Any address may lie behind a link
+ * that is shown here: other web pages have no say in what a machine does.
+ */
+export function isFromUs(event: MessageEvent): boolean {
+  const sender = classifySender(event);
+  return sender === 'registered' ? isMakerPage(event.origin) : sender !== undefined;
 }
 
 interface Hearer {

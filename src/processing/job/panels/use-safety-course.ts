@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core';
 import { onMounted, ref } from 'vue';
 import { useMessageStore } from '@/platform/message-store';
-import { classifySender } from '@/platform/event-manager';
+import { isFromUs } from '@/platform/event-manager';
 import { getUserServiceBase } from '@/platform/services/environment';
 import { useUserStore } from '@/project/stores/user-store';
 import type { DeviceExtension } from '@/project/device-extension';
@@ -17,7 +17,7 @@ export function useSafetyCourse(ext: () => DeviceExtension) {
 
   useEventListener(window, 'message', (event: MessageEvent) => {
     const { action, learningStatus } = event.data ?? {};
-    if (action !== 'IsLearningComplete' || typeof learningStatus !== 'boolean' || !classifySender(event)) return;
+    if (action !== 'IsLearningComplete' || typeof learningStatus !== 'boolean' || !isFromUs(event)) return;
     if (!learningStatus) {
       ext().minimizeProcess();
       return;
