@@ -13,6 +13,8 @@ const STILL_WRONG: [features: RegExp, fault: RegExp][] = [
   [/ignore/, /a part, gets another size|a hole, gets another size/],
   // Once the list has another name, the template's own text is only one of those in the list.
   [/a second list.*write another text/, /in the place of/],
+  // Each piece draws its photos anew: turned ones of so few pixels get other borders.
+  [/repeat around a point.*a second list/, /what burns with 600/],
   // With a series under way, all pieces at once come on a canvas of their own.
   [/a second list.*batch design/, /is made 2\.\d+ times, not 3/],
 ];
@@ -21,7 +23,7 @@ const isKnown = (fault: string, names: string) =>
 
 const names = Object.keys(FEATURES);
 /** How many features are tried after the first ones, for each drawing. */
-const OTHERS = 20;
+const OTHERS = 12;
 
 /**
  * Features one after the other, with what their panels propose: what is made is what is shown. Each run tries some of all

@@ -228,14 +228,6 @@ export class SomeoneAtWork {
     return this.canvas.selected.map(({ id }) => id);
   }
 
-  /** Whether there is anything that the machine can make. */
-  hasWork(canMake: (type: string) => boolean): boolean {
-    const records = this.project.source.getProcessingData();
-    return this.elements.some(
-      ({ id, visible }) => visible && !records[id]?.processIgnore && canMake(records[id]?.processingType),
-    );
-  }
-
   /** What doesn't fit on its sheet isn't made. */
   isBeside(): boolean {
     const { worldWidth, worldHeight } = this.canvas.viewport;

@@ -101,9 +101,11 @@ export class Trial {
     const { mode } = project.source.getDeviceFormValues() as { mode: string };
     const offered = new Set(project.connector.ext!.getProcessingTypes({ mode }).map(({ value }) => value));
     const { gcode, refusal, told } = await project.make();
-    const mayRefuse = this.someone.isBeside() || !this.someone.hasWork(type => offered.has(type));
     const burns = readBurns(gcode);
     const compare = mode === LASER_CYLINDER ? compareReach : compareBurns;
+    const differences = compare(canvas, records, burns, type => offered.has(type));
+    // Where nothing is seen there is nothing to make.
+    const mayRefuse = this.someone.isBeside() || !differences.length;
     const manners = Object.entries(records).flatMap(([id, record]) => {
       const { processingType, processIgnore } = record;
       const { bitmapMode, enableBreakPoint, common_edge, enableKerf, kerfDistance } = valuesInForce(record);
@@ -119,7 +121,7 @@ export class Trial {
       manners: Object.fromEntries(manners) as Record<string, string>,
       faults: refusal
         ? [refusal].filter(() => !mayRefuse)
-        : compare(canvas, records, burns, type => offered.has(type)).filter(
+        : differences.filter(
             // Those that would cut into other parts.
             fault => !(fault.endsWith(LEAD_LINE_MISSING) && told.includes('lead_ins_left_out')),
           ),
