@@ -379,7 +379,7 @@ export type AnswerOf<Name extends ViewMessageName> =
 export type DataOf<Name extends ViewMessageName> = ViewMessages[Name] extends Message<infer Data, any> ? Data : never;
 /** What the asker says: to reach a project or an embedded page it names it. */
 export type AskedData<Name extends AskedMessageName> = Name extends keyof typeof toProject | keyof typeof toEmbedPage
-  ? DataOf<Name> & { projectId: string }
+  ? (DataOf<Name> extends undefined ? unknown : DataOf<Name>) & { projectId: string }
   : DataOf<Name>;
 
 type Twice = Union<{
