@@ -16,6 +16,10 @@ it.each([
     "=> nothing opens 'https://a.example/authcb?l=en&ut=4f6&r=x'",
     "=> nothing opens 'https://a.example/authcb?l=en&ut=***&r=x'",
   ],
+  [
+    '=> did-finish-load /embed-page/?u=https%3A%2F%2Fa.example%2F%3Fut%3D4f6%26uid%3D7',
+    '=> did-finish-load /embed-page/?u=https%3A%2F%2Fa.example%2F%3Fut%3D***%26uid%3D7',
+  ],
   ['out: "kept", cut: "kept"', 'out: "kept", cut: "kept"'],
 ])('%s', (line, masked) => expect(maskSecrets(line)).toBe(masked));
 

@@ -17,8 +17,9 @@ const secretField = new RegExp(
 /** What a link of ours carries: it may hold a login token, in Base64. */
 const linkData = /kvxapp:\/\/[^\s'"]*?[?&]data=(?<secret>[^\s'"&]+)/gi;
 
-/** What the account's pages are opened with. */
-const loginInAddress = /[?&](?:ut|utoken)=(?<secret>[^\s'"&]+)/gi;
+/** What the account's pages are opened with. Such an address may stand in the query of another one, encoded. */
+const loginInAddress =
+  /(?:[?&]|%(?:25)*(?:3f|26))(?:ut|utoken)(?:=|%(?:25)*3d)(?<secret>(?:(?!%(?:25)*26)[^\s'"&])+)/gi;
 
 /** Replaces every secret that a line shows, wherever else in the line it stands. */
 export const maskSecrets = (line: string): string => {
