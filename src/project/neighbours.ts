@@ -157,6 +157,10 @@ export interface BatchTemplateSide {
     canvasId?: string,
   ): void;
   finishRowJob(jobId: string): void;
+  /** What was made since that revision, for `addPieces` of the page that opens another version of the project. */
+  getPiecesSince(revision: number): object;
+  /** True when the project didn't know of them. */
+  addPieces(pieces: object): boolean;
   /** Gives the function that takes it back. */
   restartRows(canvasId?: string): () => void;
   /** Shows a row's piece on a canvas of its own to whoever works with it. */

@@ -3,6 +3,7 @@ import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
 import { postMessageToMain } from '@/platform/view-messages';
 import { useOperationStore } from '@/project/history/operation-store';
+import { neighbours } from '@/project/neighbours';
 import { setProjectFileType, setToastMessage, updateCurrentProjectTabInfo } from '@/project/project-glue';
 import { projectRevision } from '@/project/project-status';
 import { FileType, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
@@ -22,7 +23,7 @@ import { isRenamed, takeName } from './project-name';
 import { readOwnState } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { recall, remember } from './sync-memory';
-import { compareWithCloud, lastSentRevision, setOpening } from './synchronise';
+import { compareWithCloud, knownRevision, lastSentRevision, setOpening } from './synchronise';
 
 /** So long after a project is shown, its machine and parameters may still be on their way into the records. */
 const SETTLING = 2500;
@@ -46,11 +47,15 @@ const OWN_FIELDS = [
 const readDetails = (cloudProjectId: string) =>
   new CloudSyncService({ ...projectSource().account, token: getLocalUToken() }).getProjectDetail(cloudProjectId);
 
+/** Of a series, while others have changed the project: whoever forgot them would make them twice. */
+let piecesMadeHere: object = {};
+
 /** A newer version that this tab's page had got before it was loaded anew. It counts once. */
 async function takeNewerVersion(): Promise<ProjectRecords | undefined> {
   const key = newerVersionOf(projectSource().projectId);
   const record = await useProjectStorage().handleGetProjectData(key);
   if (record) await useCloudStorageStore().deleteProject([key]);
+  piecesMadeHere = (record?.pieces as object | undefined) ?? {};
   return record?.details as ProjectRecords | undefined;
 }
 const newerVersionOf = (projectId: string) => `newer-${projectId}`;
@@ -87,7 +92,8 @@ async function handleCloudProjectInitInfo(details: ProjectRecords): Promise<Proj
 }
 
 /** The project is shown. Unless the user has begun already, its records now stand for what the cloud has. */
-export async function noteOpened(isWorkedOn = false): Promise<void> {
+export async function noteOpened(hasUserBegun = false): Promise<void> {
+  const isWorkedOn = neighbours.batchTemplate.addPieces?.(piecesMadeHere) || hasUserBegun;
   const revision = projectRevision();
   const isUntouched = () => !isWorkedOn && projectRevision() === revision && !useOperationStore().enableUndo;
   try {
@@ -126,7 +132,8 @@ export async function cloudProjectDisasterRecovery(): Promise<void> {
 
 /** Keeps it for the page that comes: there may be no network for a second answer. */
 async function keepNewerVersion(projectId: string, details: ProjectRecords): Promise<boolean> {
-  const row = { id: newerVersionOf(projectId), details };
+  const pieces = neighbours.batchTemplate.getPiecesSince?.(knownRevision());
+  const row = { id: newerVersionOf(projectId), details, pieces };
   return (await useCloudStorageStore().updateProject([row])).status === 'success';
 }
 

@@ -4,13 +4,15 @@ import { files, host, messages } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { startOnline } from '@/cloud/testing/online';
+import { BatchTemplateService } from '@/library/batch/batch-template-service';
+import { createCell } from '@/library/batch/data/table';
 import { delay } from '@/platform/async';
 import { useMessageStore } from '@/platform/message-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { buildDocument, reportProjectStatus, visibleCanvases } from '@/project/document/live-document';
 import type { OpenedFile } from '@/project/open/read-project';
 import { stringifyObject } from '@/platform/files/map-json';
-import { addFeature } from '@/project/feature';
+import { addFeature, type Feature } from '@/project/feature';
 import { setupPageLoaded } from '@/project/open/open-tab-project';
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
@@ -63,9 +65,15 @@ async function newProject(id: string) {
   return editor;
 }
 /** As a second computer, or the same one later. */
-async function open(id: string, type: 'cloud' | 'cache' | 'oldCloud', file: Partial<OpenedFile> = {}) {
+async function open(
+  id: string,
+  type: 'cloud' | 'cache' | 'oldCloud',
+  file: Partial<OpenedFile> = {},
+  feature: Feature = {},
+) {
   const editor = await openEditor(id, false);
   addFeature(cloud);
+  addFeature(feature);
   online.signIn();
   await useProjectStorage().handleCreateProject({ id, name: 'Box' });
   const openedFile = { name: 'Box.kvx', path: '', ...file };
@@ -299,6 +307,38 @@ it('opens the newer version without a second answer', async () => {
   fail('failing', 100);
   await open('outdated', 'cloud', { cloudProjectId: id });
   expect(idsOf(QCanvasManager.canvas!.exportCanvasProjectJSON())).toEqual(['a', 'b']);
+});
+
+it('makes no piece of a series twice because another computer has changed the project meanwhile', async () => {
+  const series = { services: { batchTemplate: BatchTemplateService } };
+  await newProject('series');
+  addFeature(series);
+  draw(rectangle('guest'));
+  const guest = { id: 'guest', name: 'Guest', type: 'TEXT', attr: { fitType: 'fit', align: 'center' } } as const;
+  const data = BatchTemplateService.batchTemplateData!;
+  data.addVar(guest);
+  const cells = (value: string) => [{ ...createCell(guest), value }];
+  data.recordTable(new Map(['Anna', 'Ben', 'Cleo'].map((name, order) => [name, { order, data: cells(name) }])));
+  const make = (name: string) => BatchTemplateService.noteRowJob(name, { id: name, isFinished: true });
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
+  await firstUploadProject('upload');
+  make('Anna');
+  expect(await processQueue(true)).toBe('done');
+  const [there] = stored();
+  there.cloudSyncTime++;
+  (there.project.canvasList as { title: string }[])[0].title = 'Lid';
+  // All are wanted once more there.
+  delete (there.canvasList[0] as any).extendInfo.batchData.ledger;
+  make('Ben');
+  const cloudProjectId = sync().cloudProjectId!;
+  await handleVersionOutDateUpdate();
+  BatchTemplateService.delBatchTemplateData();
+  await open('series', 'cloud', { cloudProjectId }, series);
+  await vi.waitFor(() => expect(made()).toEqual([false, true, false]), BUSY);
+  await vi.waitFor(async () => {
+    await processQueue();
+    expect(JSON.stringify(stored()[0].canvasList)).toContain('"isFinished":true');
+  }, BUSY);
 });
 
 it('sends a name that was given right after opening, and takes one over that was given elsewhere', async () => {

@@ -30,6 +30,8 @@ const sync = () => useCloudSyncQueueStore();
 /** The revision that the cloud has. */
 let sentRevision = -1;
 export const lastSentRevision = (): number => sentRevision;
+/** The last revision that the cloud surely has. What a page gets from there when it opens is revision 0. */
+export const knownRevision = (): number => (isUnknown ? -1 : Math.max(0, sentRevision));
 export const isSent = (): boolean => projectRevision() === sentRevision;
 
 let running: Promise<unknown> | undefined;

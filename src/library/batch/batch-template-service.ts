@@ -6,6 +6,7 @@ import { useUnitData, type UnitData } from '@/project/canvas-view';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { BatchCommand } from '@/project/history/editor-commands';
 import { useOperationStore } from '@/project/history/operation-store';
+import { projectRevision } from '@/project/project-status';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
@@ -29,7 +30,7 @@ import {
   type StoredBatch,
   type WriteOptions,
 } from './data/stored-form';
-import { contentsOf, type RowContents, type RowJob } from './data/ledger';
+import { contentsOf, type RowContents, type RowJob, type StoredLedger } from './data/ledger';
 import { findExchanged, writeRowNumbers, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
@@ -157,10 +158,40 @@ export class BatchTemplateService {
     const made = job.made ?? this.readRow(templateId, canvasId);
     data?.ledger.note(data.tableData.top ?? new Map(), { ...job, made });
     data?.updateProjectTabChanged();
+    this.#notedAt.set(job.id, projectRevision());
   }
   /** Its piece is made, whichever canvas is shown now. */
   static finishRowJob(jobId: string): void {
-    for (const data of this.#data.values()) if (data.ledger.finish(jobId)) data.updateProjectTabChanged();
+    for (const data of this.#data.values()) {
+      if (!data.ledger.finish(jobId)) continue;
+      data.updateProjectTabChanged();
+      this.#notedAt.set(jobId, projectRevision());
+    }
+  }
+  /** By job: the revision of the project that knows of it first. */
+  static readonly #notedAt = new Map<string, number>();
+
+  /** By canvas: the pieces that a version of the project lacks which knows no later revision than this one. */
+  static getPiecesSince(revision: number): Record<string, StoredLedger> {
+    const isMissing = ({ id }: RowJob) => id !== '' && (this.#notedAt.get(id) ?? 0) > revision;
+    const found: Record<string, StoredLedger> = {};
+    for (const [canvasId, data] of this.#data) {
+      const { series = [], meanings = {} } = data.ledger.write(data.tableData.top ?? new Map()) ?? {};
+      const missing = series.map(({ list, pieces }) => ({ list, pieces: pieces.filter(isMissing) }));
+      const left = missing.filter(({ pieces }) => pieces.length > 0);
+      if (left.length > 0) found[canvasId] = { series: left, meanings };
+    }
+    return found;
+  }
+  /** Brings them into the version that lacks them. True when that has changed it. */
+  static addPieces(pieces: Record<string, StoredLedger>): boolean {
+    const known = Object.entries(pieces).filter(([canvasId]) => this.#data.has(canvasId));
+    for (const [canvasId, ledger] of known) {
+      const data = this.#dataOf(canvasId);
+      data.ledger.join(data.tableData.top ?? new Map(), ledger);
+      data.updateProjectTabChanged();
+    }
+    return known.length > 0;
   }
   /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
   static restartRows(canvasId = QCanvasManager.id): () => void {

@@ -102,6 +102,10 @@ export class Ledger {
       return at < 0 ? undefined : left.splice(at, 1)[0].piece;
     });
   }
+  #countSame(rows: readonly RowContents[], list: readonly RowContents[]): number {
+    const all = list.map(made => ({ made }));
+    return this.#share(rows, all).filter(Boolean).length;
+  }
   /** The job of each row, in their order. */
   jobsOf(table: BatchTable): (Piece | undefined)[] {
     return this.#share(this.#rowsOf(table), this.#seriesOf(table).pieces);
@@ -122,6 +126,23 @@ export class Ledger {
     for (const series of meant)
       series.pieces = series.pieces.map(piece => (isMeant(piece) ? { ...piece, isFinished: true } : piece));
     return meant.length > 0;
+  }
+  /**
+   * Somebody else has changed the project while these were made, and knew nothing of them. Each order is found again by
+   * its list.
+   */
+  join(table: BatchTable, { series, meanings }: StoredLedger): void {
+    this.#meanings = new Map([...Object.entries(meanings), ...this.#meanings]);
+    const own = this.#seriesOf(table);
+    own.list = this.#rowsOf(table);
+    for (const { list, pieces } of series) {
+      for (const { id, isFinished } of pieces) if (isFinished) this.finish(id);
+      const known = new Set(this.pieces.map(({ id }) => id));
+      const missing = pieces.filter(({ id }) => !known.has(id));
+      const same = [own, ...this.#all].find(one => this.#countSame(one.list, list) * 2 >= list.length);
+      if (same) same.pieces = [...missing, ...same.pieces];
+      else this.#series.set(crypto.randomUUID(), { list, pieces: missing });
+    }
   }
   /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
   restart(table: BatchTable): () => void {
@@ -156,10 +177,7 @@ export class Ledger {
     const isMade = (list: readonly RowContents[], { pieces }: Series) =>
       this.#share(list, pieces).every(piece => piece?.isFinished);
     const isSameOrder = (series: Series) => {
-      const same = this.#share(
-        rows,
-        series.list.map(made => ({ made })),
-      ).filter(Boolean).length;
+      const same = this.#countSame(rows, series.list);
       return same * 2 >= (isMade(series.list, series) ? Math.max(series.list.length, rows.length) : series.list.length);
     };
     const former = [own, ...this.#all].find(isSameOrder);
