@@ -54,12 +54,20 @@ export const copy = async (from: string, to: string, options?: ReplaceOptions): 
   await replaceBy(to, fill, options);
 };
 
+const isRefused = (error: unknown) => ['EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '');
+
+/** All files below a folder, but for what the system keeps to itself: each disk and stick has such folders at its root. */
 export const listDeep = async (folder: string): Promise<{ file: string; path: string }[]> => {
   const entries = await readdir(folder, { withFileTypes: true });
+  const listInner = (path: string) =>
+    listDeep(path).catch((error: unknown) => {
+      if (isRefused(error)) return [];
+      throw error;
+    });
   const found = await Promise.all(
     entries.map(entry => {
       const path = join(folder, entry.name);
-      return entry.isDirectory() ? listDeep(path) : [{ file: entry.name, path }];
+      return entry.isDirectory() ? listInner(path) : [{ file: entry.name, path }];
     }),
   );
   return found.flat();
