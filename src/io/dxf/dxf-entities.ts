@@ -192,7 +192,10 @@ const IN_WORLD = new Set(['LINE', 'ELLIPSE', 'SPLINE']);
 
 export const isFilledEntity = ({ type }: DxfEntity) => ['HATCH', 'SOLID', 'TRACE'].includes(type);
 
-/** The entity's outline, arcs as arcs; nothing for what has none. */
+/** A miscalculated value reads "1.#QNAN" or the like in the file. */
+const hasPlaces = ({ commands }: PathData) => commands.every(({ values }) => values.every(Number.isFinite));
+
+/** The entity's outline, arcs as arcs; nothing for what has none, or a point that is nowhere. */
 export function drawEntity(entity: DxfEntity): PathData | undefined {
   const draw = Object.hasOwn(DRAW, entity.type) ? DRAW[entity.type] : undefined;
   if (!draw) return undefined;
@@ -200,6 +203,7 @@ export function drawEntity(entity: DxfEntity): PathData | undefined {
   // As records: for thousands of paths with a few commands each, that's much quicker.
   path.commands = [];
   draw(path, entity);
+  if (!hasPlaces(path)) return undefined;
   const isFlat = IN_WORLD.has(entity.type) || (entity.type === 'POLYLINE' && (entity.number(70) & 8) !== 0);
   return isFlat || !entity.has(230) ? path : path.transform(extrusionOf(entity));
 }

@@ -246,6 +246,13 @@ describe('a DXF drawing', () => {
     expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual(omitted);
   });
 
+  it('names what has a point that is nowhere', () => {
+    const broken = entity('LWPOLYLINE', [10, 0], [20, 0], [10, '1.#QNAN'], [20, 5], [10, 9], [20, 9]);
+    const { svg, omitted } = convert(write([...line(0, 0, 9, 3), ...broken]));
+    expect(omitted).toEqual({ LWPOLYLINE: 1 });
+    expect(svg).not.toContain('NaN');
+  });
+
   it('is read by ours where the other reader fails', () => {
     vi.spyOn(console, 'warn').mockReturnValue();
     const text = write([...line(0, 0, 30, 10), [0, 'ENDSEC']]);
