@@ -2,6 +2,15 @@ import { GTM_IMAGE_SOURCE } from '@/platform/analytics/sources';
 
 const UNREADABLE = ['esp', 'pdf'];
 
+/** As it stands there when it can’t be decoded: a "%" may stand for itself, or for a letter in an old code. */
+function decodeName(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
+
 /** What the map site hands over, as the drawing takes it: drawings come last, so that they lie above the pictures. */
 export function mapPictures(displays: readonly { url: string }[]) {
   const source = GTM_IMAGE_SOURCE.BRENNIC;
@@ -9,7 +18,7 @@ export function mapPictures(displays: readonly { url: string }[]) {
     .filter(({ url }) => URL.canParse(url))
     .map(({ url }) => {
       // A signed address goes on behind the name.
-      const name = decodeURIComponent(new URL(url).pathname.split('/').at(-1)!);
+      const name = decodeName(new URL(url).pathname.split('/').at(-1)!);
       const type = /\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
       return { url, source, traceInfo: { enter_source: source, image_type: type, url, name } };
     })
