@@ -79,9 +79,10 @@ export class SteeredMachine {
     // It works for somebody else by now, whose hand may be in it. What names its job can't hit that.
     const isNamed = name === 'start' || (name === 'stop' && prints);
     const isOthers = job && isAt(JOB, report) && ![job, ''].includes(taskId) && !isNamed;
-    // A laser that begins with something has nothing else to end.
+    // A laser that begins with something has nothing else to end. It refuses while it has a job.
     const isNew = name === 'frame' || (name === 'start' && !prints);
-    const brakes = isNew ? [] : this.brakes.filter(brake => brake.job !== job);
+    const isLeft = (brake: Brake) => !isNew || (brake.job !== FRAME && isDue(brake) && this.runOf(brake.job));
+    const brakes = this.brakes.filter(brake => brake.job !== job && isLeft(brake));
     const isStopping = this.brakes.some(brake => brake.job === job && brake.name === 'stop' && isDue(brake));
     if (isStopping && name === 'resume' && this.quiet * TICK < PATIENCE) return this;
     if (!isBrake(name)) return isOthers ? this : this.with({ quiet: 0, brakes, lit: { name, at, page } });

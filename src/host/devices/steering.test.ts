@@ -886,6 +886,24 @@ it('finds a job again whose connection and page vanish as it begins', async () =
   expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
 });
 
+it.each(['start', 'frame'] as const)(
+  'keeps to a Stop though a machine at work refuses another page’s %s',
+  async name => {
+    const [line] = lines as [Line];
+    await line.store('next.gcode');
+    await line.store('frame.gcode');
+    line.begin('job');
+    const ask = line.ask.bind(line);
+    line.ask = (cmd, ...how) => (cmd === orders.stop ? new Promise(() => {}) : ask(cmd, ...how));
+    const stopped = order('stop');
+    const target = { connectIdentity: line.id, taskId: name === 'start' ? 'next' : undefined };
+    await expect(steering.order(page.context, target, name)).rejects.toThrow('refuses');
+    line.ask = ask;
+    await pass(1000);
+    expect([await stopped, line.state]).toEqual([true, 'CANCEL_PROCESS']);
+  },
+);
+
 it('ends framing after a crash of the application', async () => {
   const [, line] = lines as [Line, Line];
   await line.frame(page);
