@@ -248,9 +248,11 @@ describe('a DXF drawing', () => {
 
   it('names what has a point that is nowhere', () => {
     const broken = entity('LWPOLYLINE', [10, 0], [20, 0], [10, '1.#QNAN'], [20, 5], [10, 9], [20, 9]);
-    const { svg, omitted } = convert(write([...line(0, 0, 9, 3), ...broken]));
+    const text = write([...line(0, 0, 9, 3), ...broken]);
+    const { svg, omitted } = preprocess(text);
     expect(omitted).toEqual({ LWPOLYLINE: 1 });
     expect(svg).not.toContain('NaN');
+    expect(preprocess({ text, options: { parser: 'new' } }).svg).toBe(svg);
   });
 
   it('is read by ours where the other reader fails', () => {

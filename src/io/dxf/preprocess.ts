@@ -92,10 +92,13 @@ function isForPackage({ entities, blocks }: DxfDrawing): boolean {
   return copies <= MOST_COPIES && !entities.some(isBeyondIt);
 }
 
+/** What was miscalculated when the drawing was written. That reader would take the first digit for the place. */
+const NO_NUMBER = /^[ \t]*[-+]?(?:1\.#\w+|nan(?:\(\w+\))?|inf(?:inity)?)[ \t]*\r?$/im;
+
 /** The other reader, for drawings that ours reads badly: it writes SVG in the drawing's own units. */
 function convertByPackage(text: string): ConvertedDxf & { unitScale: number } {
   const drawing = readDxf(text);
-  if (!isForPackage(drawing)) return convert(text);
+  if (NO_NUMBER.test(text) || !isForPackage(drawing)) return convert(text);
   const omitted = omittedByPackage(text, drawing);
   try {
     const helper = new Helper(text);
