@@ -18,16 +18,31 @@ export type LeadLinePlace = Omit<LeadLine, 'id'>;
 
 const STEPS = 8;
 
-/** The straight stretches of a ring, each with the way that leads to it. */
-function edgesOf(ring: Ring) {
+interface Edge {
+  from: PointLike;
+  to: PointLike;
+  length: number;
+  /** The way along the ring that leads to it. */
+  start: number;
+}
+
+/** Each line tries dozens of places on its ring. */
+const edges = new WeakMap<Ring, readonly Edge[]>();
+
+/** The straight stretches of a ring. */
+function edgesOf(ring: Ring): readonly Edge[] {
+  const known = edges.get(ring);
+  if (known) return known;
   let way = 0;
-  return ring.map((from, i) => {
+  const found = ring.map((from, i): Edge => {
     const to = ring[(i + 1) % ring.length];
     const length = Math.hypot(to.x - from.x, to.y - from.y);
     const edge = { from, to, length, start: way };
     way += length;
     return edge;
   });
+  edges.set(ring, found);
+  return found;
 }
 
 export const lengthOf = (ring: Ring): number => edgesOf(ring).reduce((sum, { length }) => sum + length, 0);
@@ -37,9 +52,9 @@ const areaOf = (ring: Ring): number =>
   edgesOf(ring).reduce((sum, { from, to }) => sum + from.x * to.y - to.x * from.y, 0) / 2;
 
 function placeOn(ring: Ring, at: number): { point: PointLike; along: PointLike } {
-  const edges = edgesOf(ring).filter(({ length }) => length > 0);
   const way = at * lengthOf(ring);
-  const edge = edges.find(({ start, length }) => way <= start + length) ?? edges.at(-1);
+  const isOn = ({ start, length }: Edge) => length > 0 && way <= start + length;
+  const edge = edgesOf(ring).find(isOn) ?? edgesOf(ring).findLast(({ length }) => length > 0);
   if (!edge) return { point: ring[0], along: { x: 1, y: 0 } };
   const { from, to, length, start } = edge;
   const along = { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
@@ -68,7 +83,7 @@ export function likelyPlaces(ring: Ring): number[] {
   const total = lengthOf(ring);
   if (!total) return [];
   const longest = edgesOf(ring)
-    .sort((one, other) => other.length - one.length)
+    .toSorted((one, other) => other.length - one.length)
     .slice(0, 12);
   const around = Array.from({ length: 24 }, (_, i) => (i + 0.5) / 24);
   return [...longest.map(({ start, length }) => (start + length / 2) / total), ...around];
