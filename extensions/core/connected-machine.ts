@@ -294,12 +294,13 @@ export class ConnectedMachine extends BaseExtension {
 
   /** The host has read it: an alarm in the middle of a job comes as a pause. */
   protected follow(report: MachineStatus): void {
+    const { currentTask: before } = this;
     this.takeUp(report);
     this.bed.follow(report);
     const { currentStatus, taskId: known } = this.deviceInfo;
     const { progress, taskId } = report;
-    // Ours has ended unheard, and somebody else's has its place.
-    if (JOB_STATES.includes(report.status) && taskId && taskId !== this.currentTask) this.hasUploadGcode = false;
+    // Ours has ended unheard, and another one has its place.
+    if (JOB_STATES.includes(report.status) && taskId && taskId !== before) this.hasUploadGcode = false;
     // A machine that was switched off meanwhile knows of no job any more.
     const isKnown = !taskId || taskId === known;
     const hasBegun = this.hasUploadGcode && isKnown && AT_WORK.includes(currentStatus);

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { watch } from 'vue';
 import type { MachineHandle } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
@@ -604,4 +605,31 @@ it('follows its last job again when the machine’s own button begins it anew', 
   Object.assign(ext, { connected: true, isLost: false });
   say('START_PROCESS', 'job');
   expect(record).toEqual({ taskId: 'job', hasGenerateTotalTime: 600 });
+});
+
+it('lets a new clock begin with its next job, though the end of the one before was never heard', () => {
+  const processingStore = { data: {}, resetTimeUse() {}, updateTaskId() {}, getCountTime: () => true };
+  Object.assign(contexts.appContext, { processingStore });
+  const [first, next] = ['job', 'next'].map(id => {
+    nextId = id;
+    return ext.jobs.create({ task: task as never, pace: [] });
+  });
+  ext.jobs.show(first);
+  const say = (taskId: string) =>
+    ext.deviceCmdParsing(
+      `${COMMAND.status} ${JSON.stringify({ status: 'START_PROCESS', taskId, progress: 0, time: 0 })}`,
+    );
+  say('job');
+  // The clock follows that.
+  const heard: boolean[] = [];
+  onTestFinished(
+    watch(
+      () => ext.hasUploadGcode,
+      isSent => heard.push(isSent),
+      { flush: 'sync' },
+    ),
+  );
+  say('next');
+  say('next');
+  expect([ext.jobs.current, heard]).toEqual([next, [false, true]]);
 });
