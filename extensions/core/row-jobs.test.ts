@@ -20,8 +20,8 @@ beforeEach(() => {
   const batchTemplateService = {
     getCompleteRows: () =>
       Object.entries(texts).map(([templateId, name], order) => {
-        const job = kept[templateId];
-        return { templateId, order, job: job?.made?.name === name ? job : undefined };
+        const job = [kept[templateId], ...Object.values(kept)].find(known => known?.made?.name === name);
+        return { templateId, order, job };
       }),
     readRow: (templateId: string) => ({ name: texts[templateId] }),
     noteRowJob(templateId: string, job: Job) {
@@ -111,10 +111,22 @@ it('lists what is left, and the row at work also when its list was mended meanwh
   jobs.takeNext();
   const shown = () => [jobs.left.map(({ order }) => order), jobs.status.processing];
   expect(shown()).toEqual([[0, 1, 2], [0]]);
-  jobs.state.working = 'gone';
+  texts = { 'a anew': 'Anna', b: 'Ben', c: 'Cleo' };
+  jobs.takeNext();
   expect(shown()).toEqual([[0, 1, 2], [0]]);
   jobs.finish('first');
   expect(shown()).toEqual([[1, 2], []]);
+});
+
+it('shows a piece at work that is made once more, until that is called off', () => {
+  prepare('a');
+  send('first');
+  jobs.finish('first');
+  send('once more', { repeated: 'first' });
+  const shown = () => [jobs.left.map(({ order }) => order), jobs.status.processing];
+  expect(shown()).toEqual([[0, 1], [0]]);
+  jobs.follow('');
+  expect(shown()).toEqual([[1], []]);
 });
 
 it('prepares no piece again that is on its way to the machine', () => {

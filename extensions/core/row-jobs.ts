@@ -20,6 +20,16 @@ interface BuiltRow {
   isRestart: boolean;
 }
 
+/** Where the piece of a row stands. */
+type Step =
+  | 'left'
+  /** Its job is on its way to a machine. */
+  | 'sending'
+  | 'at work'
+  /** A machine that is out of reach may still be making it. */
+  | 'unheard'
+  | 'made';
+
 /**
  * One piece after another: each complete row of the batch table is a job of its own, and somebody changes the material.
  * The canvas keeps how far they have come.
@@ -36,9 +46,10 @@ export class RowJobs {
     leftOut: '',
     /** Columns that no piece can show. */
     lost: '',
-    working: '',
     /** The job that is on its way to the machine, which takes minutes over a cable. */
     sending: '',
+    /** The job that the machine has, as it says itself. Lists of jobs may hear later of it, and of a lost connection. */
+    running: '',
     /** Jobs that some machine is making now: nobody has to prepare their rows again. */
     underWay: new Set<string>() as ReadonlySet<string>,
     /** All were to be made once more, and none has been since. */
@@ -48,8 +59,6 @@ export class RowJobs {
   private prepared?: BuiltRow;
   /** By job: what is made once more isn't always what was sent last. */
   private readonly sent = new Map<string, BuiltRow>();
-  /** The job that the machine has, as it says itself. Lists of jobs may hear later of it, and of a lost connection. */
-  private running = '';
 
   constructor(private readonly contexts: Contexts) {
     RowJobs.all.push(this);
@@ -77,7 +86,7 @@ export class RowJobs {
       if (known?.currentStatus === PROCESSING_EVENT.FINISH_PROCESS) this.finish(job.id);
       else if (JOB_STATES.includes(known?.currentStatus ?? '')) underWay.add(job.id);
     }
-    if (this.running) underWay.add(this.running);
+    if (this.state.running) underWay.add(this.state.running);
     this.state.underWay = underWay;
     this.read(this.contexts.appContext.canvasId);
   }
@@ -119,19 +128,28 @@ export class RowJobs {
     this.read();
   }
 
+  /** Jobs of this canvas that are on their way to any machine. */
+  private get sending(): string[] {
+    const { canvasId } = this.state;
+    return RowJobs.all.flatMap(({ state: { sending }, sent }) =>
+      sent.get(sending)?.canvasId === canvasId ? sending : [],
+    );
+  }
+  private stepOf({ job }: Row): Step {
+    if (job?.isFinished) return 'made';
+    if (!job?.id) return 'left';
+    if (this.sending.includes(job.id)) return 'sending';
+    if (this.state.underWay.has(job.id)) return 'at work';
+    return RowJobs.all.some(({ state }) => state.running === job.id) ? 'unheard' : 'left';
+  }
+
   /** After the last row comes the first one again. Nothing while the last one is being made. */
   get next(): Row | undefined {
-    const { rows, underWay, canvasId } = this.state;
-    const sent = RowJobs.all.flatMap(({ state: { sending }, sent: built }) =>
-      built.get(sending)?.canvasId === canvasId ? sending : [],
-    );
-    const isSent = ({ job }: Row) => Boolean(job && sent.includes(job.id));
-    const left = rows.filter(({ job }) => !job?.isFinished);
-    const free = left.filter(row => !isSent(row) && !underWay.has(row.job?.id ?? ''));
-    // Another machine that is out of reach may still be making its piece: that one comes last.
-    const isElsewhere = ({ job }: Row) => RowJobs.all.some(({ running }) => running && running === job?.id);
-    if (left.length) return free.find(row => !isElsewhere(row)) ?? free[0];
-    return sent.length ? undefined : rows[0];
+    const { rows } = this.state;
+    const steps = rows.map(row => this.stepOf(row));
+    const find = (step: Step): Row | undefined => rows[steps.indexOf(step)];
+    if (steps.some(step => step !== 'made')) return find('left') ?? find('unheard');
+    return this.sending.length ? undefined : rows[0];
   }
   get finished(): number {
     return this.state.rows.filter(({ job }) => job?.isFinished).length;
@@ -151,9 +169,13 @@ export class RowJobs {
   get left(): Row[] {
     return this.state.rows.filter(row => this.isAtWork(row) || !row.job?.isFinished || !row.job.id);
   }
-  /** Meanwhile the list may have been mended: its rows are new, but know the job. */
+  /**
+   * On this machine. Meanwhile the list may have been mended: its rows are new, but know the job. A piece that is made once
+   * more keeps its first job.
+   */
   private isAtWork({ templateId, job }: Row): boolean {
-    return templateId === this.state.working || Boolean(job?.id && !job.isFinished && job.id === this.running);
+    const { running } = this.state;
+    return Boolean(running) && (job?.id === running || templateId === this.sent.get(running)?.templateId);
   }
 
   /** The places of such rows, until all are made once more. */
@@ -183,7 +205,6 @@ export class RowJobs {
 
   begin(jobId: string): void {
     const row = this.sent.get(jobId);
-    this.state.working = row?.templateId ?? '';
     this.state.restarted = undefined;
     if (row?.isRestart) {
       this.service.restartRows?.(row.canvasId);
@@ -191,13 +212,13 @@ export class RowJobs {
       row.isRestart = false;
       this.note(jobId, row);
     }
-    this.running = jobId;
+    this.state.running = jobId;
     for (const machine of RowJobs.all) machine.noteAtWork(jobId);
     this.read(row?.canvasId);
   }
   /** Nothing when the machine has no job. */
   follow(jobId: string): void {
-    this.running = jobId;
+    this.state.running = jobId;
     if (jobId) this.noteAtWork(jobId);
   }
   private noteAtWork(jobId: string): void {
@@ -205,7 +226,7 @@ export class RowJobs {
   }
   finish(jobId: string): void {
     this.service.finishRowJob?.(jobId);
-    this.state.working = '';
+    if (this.state.running === jobId) this.state.running = '';
     this.read();
   }
 
