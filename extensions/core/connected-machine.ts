@@ -2,11 +2,11 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@/bridge/device-types';
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
-import { HAS_JOB, jobStatus, readReport } from '@/protocol/machine-orders';
+import { jobStatus, readReport } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
 import { commandEntries, MachineConnection, orders } from './connection';
-import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
+import { FirmwareUpdates } from './firmware-updates';
 import { tellFinishedJob } from './job-notice';
 import { type Job, Jobs } from './jobs';
 import { JOB_STATES, RowJobs } from './row-jobs';
@@ -24,6 +24,7 @@ export class ConnectedMachine extends BaseExtension {
   /** In the mode that makes a piece of each row. */
   readonly rowJobs = new RowJobs(this.contexts);
   readonly bed = new Bed(this.contexts, () => this.deviceInfo.snCode);
+  readonly firmwareUpdates = new FirmwareUpdates(this);
   private isLost = false;
 
   // ---- connecting
@@ -77,9 +78,8 @@ export class ConnectedMachine extends BaseExtension {
       connectList,
       machineType: this.machineType,
       shouldShowGuide,
-      unfinishedUpdate: null,
     });
-    this.reactiveData.unfinishedUpdate = undefined;
+    await this.firmwareUpdates.forget();
     // Another project may have renamed it since it was asked, and its record just took the old name.
     const newName = await this.machine!.ask('name').catch(() => name);
     if (newName && newName !== name) {
@@ -110,7 +110,7 @@ export class ConnectedMachine extends BaseExtension {
   // ---- the work area
 
   /** Whether the project is worked on for this machine. */
-  protected isActive = false;
+  isActive = false;
 
   override onActive(): void {
     // One that comes back finds its canvases as it left them.
@@ -119,7 +119,7 @@ export class ConnectedMachine extends BaseExtension {
     // It went on while nobody could hear it.
     if (this.isInProcessing) void this.contexts.appContext.correctTime(this);
     if (this.connected) void this.contexts.appContext.showGuideFromDevice();
-    else void this.offerUpdateAgain();
+    else void this.firmwareUpdates.offerAgain();
   }
   override onInactivate(): void {
     this.isActive = false;
@@ -148,7 +148,7 @@ export class ConnectedMachine extends BaseExtension {
   }
 
   /** A full disk takes no note. That keeps nobody from a machine, least of all from one that works. */
-  private async remember(fields: Values): Promise<void> {
+  async remember(fields: Values): Promise<void> {
     await this.updateUsedDevice(fields).catch(notKept);
   }
 
@@ -173,56 +173,8 @@ export class ConnectedMachine extends BaseExtension {
     this.deviceInfo = { currentStatus: PROCESSING_EVENT.DISCONNECT };
   }
 
-  findFirmware(): Promise<OfferedFirmware | undefined> {
-    const { unfinishedUpdate } = this.reactiveData;
-    return findFirmware(this.contexts, this.id, unfinishedUpdate ? '0.0.0' : this.deviceInfo.version);
-  }
-
   override async checkFirmwareShouldUpdate(): Promise<{ shouldUpdate: boolean }> {
-    return { shouldUpdate: (await this.findFirmware()) !== undefined };
-  }
-
-  /**
-   * The machine starts anew with it; the connection comes back by itself. A machine that an interrupted update has left
-   * without firmware can't be connected: it is found by its port.
-   */
-  async updateFirmware(
-    image: Uint8Array,
-    onProgress: (fraction: number) => void,
-    way = this.connection.handle.connectIdentity,
-  ): Promise<void> {
-    if (this.isInProcessing) throw new Error(HAS_JOB);
-    const { reactiveData, contexts } = this;
-    reactiveData.isUpdatingFirmware = true;
-    try {
-      if (!isNetworkMachine(way)) await this.noteUpdate(way);
-      await installFirmware(contexts, way, { image, modelId: this.id, onProgress });
-      await this.remember({ unfinishedUpdate: null });
-      reactiveData.unfinishedUpdate = undefined;
-    } finally {
-      reactiveData.isUpdatingFirmware = false;
-    }
-    if (!this.connected) contexts.appContext.tryToConnectExt('firmware');
-  }
-
-  /** Until it is done, whatever comes between leaves the machine without firmware. */
-  private async noteUpdate(port: string): Promise<void> {
-    const { projectId } = this.contexts.appContext;
-    const connectList = this.getConnectList({ id: port, type: CONNECT_TYPE.SERIAL });
-    await this.updateUsedDevice({ connectList, unfinishedUpdate: { port, projectId } });
-    this.reactiveData.unfinishedUpdate = port;
-  }
-
-  /** Nothing but another update brings back a machine whose last one was interrupted. */
-  private async offerUpdateAgain(): Promise<void> {
-    const { appContext, deviceContext } = this.contexts;
-    const used = await appContext.indexedDBWrapper.get(this.usedInstanceId);
-    if (!used?.unfinishedUpdate) return;
-    const { port, projectId } = used.unfinishedUpdate as { port: string; projectId: string };
-    const tab = await deviceContext.postMessageToMain(deviceContext.commonEventNames.GetTabInfo, { id: projectId });
-    // Another project may be about it at this moment.
-    if (tab?.status === 'isProcessing' || this.connected || !this.isActive) return;
-    Object.assign(this.reactiveData, { unfinishedUpdate: port, firmwareVisible: true });
+    return { shouldUpdate: (await this.firmwareUpdates.find()) !== undefined };
   }
 
   /** What no machine can show or store. */
@@ -235,7 +187,7 @@ export class ConnectedMachine extends BaseExtension {
       });
   }
 
-  protected get connection(): MachineConnection {
+  get connection(): MachineConnection {
     if (!this.machine || this.isLost) throw new Error('The machine is not connected.');
     return this.machine;
   }

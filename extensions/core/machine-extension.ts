@@ -6,6 +6,7 @@ import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { whileAwake } from '@/protocol/while-awake';
 import { Camera, whyNoPicture } from './camera';
+import type { FirmwareUpdates } from './firmware-updates';
 import { JobBuilder } from './job-builder';
 import type { Job } from './jobs';
 import { JobSending, sendFile } from './sending';
@@ -325,9 +326,9 @@ export class MachineExtension extends JobBuilder {
   }
 
   /** A head that shows the way round a job couldn't be stopped any more. */
-  override async updateFirmware(...how: Parameters<JobBuilder['updateFirmware']>): Promise<void> {
+  async updateFirmware(...how: Parameters<FirmwareUpdates['install']>): Promise<void> {
     if (this.isFraming) await this.steer('stop');
-    await super.updateFirmware(...how);
+    await this.firmwareUpdates.install(...how);
   }
 
   /** Through the host, which goes on where this page ends, and brakes also when the machine is just away. */
