@@ -2,7 +2,8 @@ import { deflateSync, inflateSync } from 'node:zlib';
 import { CanvasApp } from '../../src/canvas/q-canvas/canvas-app';
 import { type ExtractOptions } from '../../src/canvas/contracts';
 import { getMatrixWithin } from '../../src/canvas/model/element-transform';
-import { SceneNode, SpriteNode } from '../../src/canvas/scene';
+import { GraphicsNode, SceneNode, SpriteNode } from '../../src/canvas/scene';
+import { Bounds } from '../../src/geometry/bounds';
 import { Matrix } from '../../src/geometry/matrix';
 import type { PointLike } from '../../src/geometry/point';
 
@@ -47,7 +48,7 @@ export const toAddress = (pixels: Pixels): string => ADDRESS + toPng(pixels).toS
 export const toFile = (pixels: Pixels): Blob => new Blob([new Uint8Array(toPng(pixels))], { type: 'image/png' });
 
 /** Only pictures that `toAddress` has made. */
-const fromAddress = (address: string): Pixels | undefined =>
+export const fromAddress = (address: string): Pixels | undefined =>
   address.startsWith(ADDRESS) ? fromFile(Buffer.from(address.slice(ADDRESS.length), 'base64')) : undefined;
 
 function fromFile(file: Buffer): Pixels | undefined {
@@ -89,8 +90,13 @@ function lay(target: Pixels, source: Pixels, place: Matrix, isShown: IsShown = (
     }
 }
 
+const INKS: Record<string, number> = { black: 0, white: 255 };
+
 class Context {
   private matrix = new Matrix();
+  private readonly saved: Matrix[] = [];
+  fillStyle = '';
+  globalCompositeOperation = 'source-over';
   constructor(readonly canvas: HTMLCanvasElement) {}
   translate = (x: number, y: number) => void (this.matrix = this.matrix.clone().append(new Matrix(1, 0, 0, 1, x, y)));
   scale = (x: number, y: number) => void (this.matrix = this.matrix.clone().append(new Matrix(x, 0, 0, y, 0, 0)));
@@ -98,6 +104,19 @@ class Context {
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
     this.matrix = this.matrix.clone().append(new Matrix(cos, sin, -sin, cos, 0, 0));
   };
+  save = () => void this.saved.push(this.matrix);
+  restore = () => void (this.matrix = this.saved.pop() ?? this.matrix);
+  resetTransform = () => void (this.matrix = new Matrix());
+  /** Whole surfaces, as pictures of two colours are made. */
+  fillRect(): void {
+    const { data } = pixelsOf(this.canvas);
+    const ink = INKS[this.fillStyle];
+    const isWanted = { 'source-in': Boolean, 'destination-over': (alpha: number) => !alpha }[
+      this.globalCompositeOperation
+    ];
+    if (ink === undefined || !isWanted) return;
+    for (let at = 0; at < data.length; at += 4) if (isWanted(data[at + 3]!)) data.set([ink, ink, ink, 255], at);
+  }
   setTransform = (...values: [number, number, number, number, number, number]) =>
     void (this.matrix = new Matrix(...values));
   drawImage(image: unknown, ...given: number[]): void {
@@ -131,26 +150,44 @@ const nothing = () => undefined;
 const isFilledAt = (mask: SceneNode, place: PointLike): boolean =>
   mask.containsPoint(mask.worldTransform.applyInverse(place)) || mask.children.some(child => isFilledAt(child, place));
 
-/** Each picture below a node, as it would be drawn. Whatever isn't a picture has no pixels here. */
+/** What a printer fills. */
+function fill(target: Pixels, node: GraphicsNode, place: Matrix, isShown: IsShown): void {
+  const shapes = node.graphicsData.filter(({ fillStyle }) => fillStyle.visible);
+  if (!shapes.length || !node.fillTintAlpha) return;
+  const box = new Bounds();
+  for (const { shape } of shapes) shape.addToBounds(box, place);
+  const back = place.clone().invert();
+  const colour = [node.fillTint >> 16, (node.fillTint >> 8) & 255, node.fillTint & 255, 255];
+  for (let y = Math.max(0, Math.floor(box.minY)); y < Math.min(target.height, box.maxY); y++)
+    for (let x = Math.max(0, Math.floor(box.minX)); x < Math.min(target.width, box.maxX); x++) {
+      const from = back.apply({ x: x + 0.5, y: y + 0.5 });
+      if (shapes.some(({ shape }) => shape.contains(from.x, from.y)) && isShown(x + 0.5, y + 0.5))
+        target.data.set(colour, (y * target.width + x) * 4);
+    }
+}
+
+/** Each picture below a node, as it would be drawn, and what is filled for a printer. Lines have no pixels here. */
 export function drawPictures(node: SceneNode, { region, resolution = 1 }: ExtractOptions = {}): HTMLCanvasElement {
   const { x, y, width, height } = region ?? node.getLocalBounds();
   const [columns, rows] = [width, height].map(side => Math.max(1, Math.round(side * resolution))) as [number, number];
   const canvas = Object.assign(document.createElement('canvas'), { width: columns, height: rows });
   const frame = new Matrix(columns / width, 0, 0, rows / height, (-x * columns) / width, (-y * rows) / height);
   const draw = (one: SceneNode, around: readonly SceneNode[]) => {
-    if (!one.visible) return;
+    if (!one.visible || one.isMask) return;
     const masks = one.mask ? [...around, one.mask] : around;
     const isShown: IsShown = (x, y) => {
       const place = node.worldTransform.apply(frame.applyInverse({ x, y }));
       return masks.every(mask => isFilledAt(mask, place));
     };
     const source = one instanceof SpriteNode && one.picture?.resource ? pixelsOf(one.picture.resource) : undefined;
+    const place = () => frame.clone().append(one === node ? new Matrix() : getMatrixWithin(one, node));
     if (source && one instanceof SpriteNode) {
       const fit = new Matrix(one.contentWidth / source.width, 0, 0, one.contentHeight / source.height, 0, 0);
-      const place = one === node ? new Matrix() : getMatrixWithin(one, node);
-      lay(pixelsOf(canvas), source, frame.clone().append(place).append(fit), isShown);
+      lay(pixelsOf(canvas), source, place().append(fit), isShown);
     }
-    for (const child of one.children) draw(child, masks);
+    if (one instanceof GraphicsNode && (one as { isPrintView?: boolean }).isPrintView)
+      fill(pixelsOf(canvas), one, place(), isShown);
+    for (const child of one.childrenInDrawingOrder()) draw(child, masks);
   };
   draw(node, []);
   return canvas;

@@ -196,7 +196,8 @@ const choice = (press: Press): Feature => ({ press, isChoice: true });
 /** The one that is chosen, and another one. */
 const machinesOf = ({ project }: SomeoneAtWork) => {
   const [laser, , cutter] = MACHINES;
-  return project.connector.ext?.id === laser.extId ? [laser, cutter] : [cutter, laser];
+  const own = MACHINES.find(({ extId }) => extId === project.connector.ext?.id)!;
+  return [own, own === laser ? cutter : laser];
 };
 
 /** What a press does, with what its panel proposes. */
@@ -320,7 +321,11 @@ export const FEATURES: Record<string, Feature> = {
     await someone.rest();
     someone.editor.actionChangeCanvas(currentId);
   }),
-  material: plain(async ({ project: { materials } }) => materials.updateMaterial(materials.materialList[3].id)),
+  material: plain(async ({ project: { materials } }) => {
+    const other = materials.materialList[3];
+    if (!other) throw new NotOffered('no materials');
+    materials.updateMaterial(other.id);
+  }),
   'other machine and back': {
     async press(someone) {
       const [own, other] = machinesOf(someone);

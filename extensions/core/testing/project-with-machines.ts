@@ -2,6 +2,7 @@ import { host } from '@/project/testing/fake-host';
 import { isEqual } from 'lodash-es';
 import { vi } from 'vitest';
 import { computed, effectScope, watch } from 'vue';
+import { followMachineKind } from '@/editor/page/canvas-area/switch-view-type';
 import { useConnectorStore } from '@/devices/connector/connector-store';
 import type { Contexts } from '@/devices/extension/contexts';
 import { ExtManager } from '@/devices/extension/ext-manager';
@@ -61,11 +62,12 @@ export async function openProjectWithMachines(...given: Parameters<typeof openEd
     if (switchExtConfirm.visible) switchExtConfirm.handler.confirm();
     await settle();
   }
+  const scope = effectScope();
+  scope.run(followMachineKind);
   // A page that opens a project gets the project's machine.
   const [, isNew = true] = given;
   if (isNew) await changeMachine(MACHINES[0]);
 
-  const scope = effectScope();
   const forms = scope.run(() => {
     const own = useDataSource();
     followMaterialList();

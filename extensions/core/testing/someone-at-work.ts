@@ -26,13 +26,15 @@ const cut = (id: string, x: number, y: number, dPath: string): ElementRecord => 
   dPath,
 });
 
-/** Black where an F is: it looks different whichever way it is turned or mirrored. */
-function letterF(): string {
+const inkOf = (color: number): ElementRecord => ({ fill: { visible: true, color }, stroke: { visible: false } });
+
+/** Black where an F is: it looks different whichever way it is turned or mirrored. Around it lies white, or nothing. */
+function letterF(alpha = 255): string {
   const [width, height] = [20, 30];
-  const data = new Uint8ClampedArray(width * height * 4).fill(255);
+  const data = new Uint8ClampedArray(width * height * 4).fill(255).map((value, at) => (at % 4 === 3 ? alpha : value));
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++)
-      if (x < 3 || y < 4 || (y >= 12 && y < 16 && x < 12)) data.set([0, 0, 0], (y * width + x) * 4);
+      if (x < 3 || y < 4 || (y >= 12 && y < 16 && x < 12)) data.set([0, 0, 0, 255], (y * width + x) * 4);
   return toAddress({ width, height, data });
 }
 
@@ -100,6 +102,18 @@ export const STARTS: Record<string, Start> = {
       cut('across', 50, 60, 'M0 0H60'),
       cut('down', 80, 60, 'M0 0V20'),
       cut('eye', 90, 66, 'M0 0H6V6H0Z'),
+    ],
+  },
+  'a sign, a word and a photo, on the printer': {
+    machine: MACHINES[3],
+    drawing: () => [
+      { ...cut('sign', 40, 40, 'M0 0H24V6H8V20H0Z'), ...inkOf(0xd02020) },
+      { ...LAYER, id: 'word', type: 'TEXT', text: 'Ad', x: 70, y: 42, style: FONT, ...inkOf(0x2040d0) },
+      {
+        ...LAYER,
+        ...{ id: 'photo', type: 'BITMAP', base64: letterF(0), x: 92, y: 40, width: 20, height: 30 },
+        ...{ originWidth: 20, originHeight: 30 },
+      },
     ],
   },
 };
@@ -238,6 +252,7 @@ export class SomeoneAtWork {
   }
 
   set(name: string, value: unknown): void {
+    if (this.project.connector.isTjDevice) throw new NotOffered('a printer has one way of processing');
     this.project.forms.elementDataHandler(name, value);
   }
 }

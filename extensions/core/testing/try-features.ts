@@ -4,6 +4,7 @@ import { valuesInForce } from '@/protocol/element-parameters';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { compareBurns, compareReach, LEAD_LINE_MISSING } from './burnt-as-shown';
 import { FEATURES, type Feature } from './features';
+import { compareFilm, filmTotals, isAnyCovered } from './printed-as-shown';
 import { compareTotals, readBurns, totalsOf } from './read-burns';
 import { NotOffered, SomeoneAtWork, type Start } from './someone-at-work';
 
@@ -19,6 +20,8 @@ interface State {
   gcode: string;
   totals: ReturnType<typeof totalsOf>;
   manners: Record<string, string>;
+  /** In print, what lies over something hides it: how much is seen then depends on the order. */
+  isCovered: boolean;
   faults: string[];
 }
 
@@ -100,10 +103,13 @@ export class Trial {
     const records = project.source.getProcessingData() as Parameters<typeof compareBurns>[1];
     const { mode } = project.source.getDeviceFormValues() as { mode: string };
     const offered = new Set(project.connector.ext!.getProcessingTypes({ mode }).map(({ value }) => value));
-    const { gcode, refusal, told } = await project.make();
-    const burns = readBurns(gcode);
+    const { gcode, refusal, told, film } = await project.make();
+    const burns = film ? [] : readBurns(gcode);
     const compare = mode === LASER_CYLINDER ? compareReach : compareBurns;
-    const differences = compare(canvas, records, burns, type => offered.has(type));
+    const isPrinter = project.connector.isTjDevice;
+    const differences = isPrinter
+      ? compareFilm(canvas, film)
+      : compare(canvas, records, burns, type => offered.has(type));
     // Where nothing is seen there is nothing to make.
     const mayRefuse = this.someone.isBeside() || !differences.length;
     const manners = Object.entries(records).flatMap(([id, record]) => {
@@ -113,12 +119,13 @@ export class Trial {
       return offered.has(processingType) ? [[id, JSON.stringify({ processingType, processIgnore, ...own })]] : [];
     });
     return {
-      kind: APART.includes(mode) ? mode : 'flat',
+      kind: isPrinter ? 'print' : APART.includes(mode) ? mode : 'flat',
       look: this.someone.look(),
       step: useOperationStore().stackPointer,
       gcode,
-      totals: totalsOf(burns),
+      totals: film ? filmTotals(film) : totalsOf(burns),
       manners: Object.fromEntries(manners) as Record<string, string>,
+      isCovered: isPrinter && isAnyCovered(canvas),
       faults: refusal
         ? [refusal].filter(() => !mayRefuse)
         : differences.filter(
@@ -135,7 +142,8 @@ export class Trial {
     const isSameKind = now.kind === before.kind;
     // Around a workpiece each direction has a speed of its own.
     const isWhole = now.gcode && before.gcode && !this.someone.isBeside() && now.kind !== LASER_CYLINDER;
-    if (makes && isWhole && isSameKind && !now.faults.length && !before.faults.length)
+    const isCovered = before.isCovered || now.isCovered;
+    if (makes && isWhole && isSameKind && !isCovered && !now.faults.length && !before.faults.length)
       faults.push(...compareTotals(now.totals, before.totals, makes));
     const keptOf = (manner: string) => (isOtherMachine ? withoutMachine(manner) : manner);
     for (const [id, manner] of isChoice || !isSameKind ? [] : Object.entries(before.manners))

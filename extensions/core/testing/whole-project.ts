@@ -1,7 +1,7 @@
 import { host } from '@/project/testing/fake-host';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { MessageChannel, MessagePort } from 'node:worker_threads';
 import { vi } from 'vitest';
 import * as compute from '@/compute';
@@ -20,8 +20,9 @@ import { findPath, imageDataToBitmap } from '@/workers/colour-trace';
 import { simplifyPath } from '@/workers/simplify-path';
 import { fontsOfPackages } from '../../../tests/helpers/fonts-of-packages';
 import { loadPathKitForTests } from '../../../tests/helpers/load-path-kit';
-import { givePixels, toFile, toPng, type Pixels } from '../../../tests/helpers/pixels';
+import { fromAddress, givePixels, toFile, toPng, type Pixels } from '../../../tests/helpers/pixels';
 import { readOwnDrawings } from '../../../tests/helpers/read-own-drawings';
+import type { Film } from './printed-as-shown';
 import { openProjectWithMachines } from './project-with-machines';
 
 /** What page workers do, by the names of their files. */
@@ -50,6 +51,8 @@ function followCopies(): void {
   );
 }
 
+/** Of a print, a millimetre. Fewer than there are show as much. */
+const PIXELS = 4;
 export const PROJECT_FILE = '/home/plan.kvx';
 
 /** Fonts, path library, workers and pixels, as a page has them. Once for a file of tests. */
@@ -95,12 +98,16 @@ export async function openWholeProject(...given: Parameters<typeof openProjectWi
 
   const root = mkdtempSync(join(tmpdir(), 'loomwork-pairs-'));
   const task = { gcodeRoot: 'job/', gcode: 'job/job.gc', border: 'job/border.gc', preview: '', preparing: {} };
+  /** Addresses of what a printer gets. */
+  const pictures: Record<string, string> = {};
   const deviceContext = {
     appDataPath: root,
     fileHelper: {
       exactWriteFile: async (path: string, text: string) => writeFileSync(join(root, path), text),
-      writeData: async (path: string, data: Uint8ClampedArray, size: { width: number; height: number }) =>
-        writeFileSync(join(root, path), toPng({ data, ...size })),
+      writeData: async (path: string, data: Uint8ClampedArray | string, size: { width: number; height: number }) =>
+        typeof data === 'string'
+          ? void (pictures[basename(path, '.png')] = data)
+          : writeFileSync(join(root, path), toPng({ data, ...size })),
     },
     fs: {
       ensureDir: async (path: string) => mkdirSync(path, { recursive: true }),
@@ -123,7 +130,7 @@ export async function openWholeProject(...given: Parameters<typeof openProjectWi
   };
 
   /** A press of "Process", up to the file that goes to the machine, and what the user is told meanwhile. */
-  async function make(): Promise<{ gcode: string; refusal?: string; told: string }> {
+  async function make(): Promise<{ gcode: string; refusal?: string; told: string; film?: Film }> {
     let told = '';
     const ext = neighbours.device.ext!;
     const { contexts } = ext as unknown as { contexts: { appContext: object; deviceContext: object } };
@@ -135,7 +142,17 @@ export async function openWholeProject(...given: Parameters<typeof openProjectWi
       utils: { taskManager: { tempTask: task, getTask: () => task } },
     });
     try {
+      if (neighbours.device.isTjDevice) {
+        const canvas = project.editor.canvas!;
+        const { width, height } = canvas.getDisplaysBounds(canvas.getInteractiveElements({ excludeHidden: true }));
+        canvas.contextInfo = { bitmapMaxSize: PIXELS * Math.max(width, height) };
+      }
       await ext.parseData({ isWalkBorder: false });
+      if (neighbours.device.isTjDevice) {
+        const [colours, white] = [pictures.colour, pictures.white].map(address => fromAddress(address)!);
+        const { left: x, top: y, width, height } = ext.dataParser!.boundingRect!;
+        return { gcode: pictures.colour + pictures.white, told, film: { colours, white, x, y, width, height } };
+      }
       const result = await ext.gcodeBuilder.processGcode({ isExportGcode: false });
       if (result.code) return { gcode: '', refusal: 'msg' in result ? String(result.msg) : 'refused', told };
       const gcode = readFileSync(join(root, task.gcode), 'utf8').replace(/[\w-]{10,}/g, id => copies.get(id) ?? id);

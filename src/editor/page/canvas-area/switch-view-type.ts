@@ -1,5 +1,12 @@
+import { watch } from 'vue';
 import type { SceneElement } from '@/canvas/contracts';
+import { setGlobalLoaderConfig } from '@/io/import/bitmap-file';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
+
+/** Pixels of the largest picture that a garment printer gets. */
+const PRINTED_AREA = 4096 * 4096;
 
 export interface ViewTypeChange {
   viewType: string;
@@ -28,4 +35,21 @@ export function switchAllObjsViewType({ viewType, json, canvasQuery, withUpdateO
     }
   }
 }
+
+/** Shows all canvases as the project's machine sees them, whenever it is one of the other kind. */
+export function followMachineKind(): void {
+  const editor = useEditorStore();
+  watch(
+    () => neighbours.device.isTjDevice,
+    isPrinter => {
+      const viewType = isPrinter ? 'print' : 'laser';
+      editor.currentViewType = viewType as never;
+      // A garment is printed finer than anything is engraved.
+      setGlobalLoaderConfig({ maxArea: isPrinter ? PRINTED_AREA : undefined });
+      switchAllObjsViewType({ viewType, canvasQuery: 'all' });
+      editor.setCanvasThumbnailsDirty(QCanvasManager.canvasList.keys());
+    },
+  );
+}
+
 Object.assign(globalThis, { switchAllObjsViewType });
