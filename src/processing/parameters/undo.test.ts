@@ -148,3 +148,15 @@ it('doesn’t bring back the heights of a workpiece that has made room for anoth
   await useOperationStore().undo();
   expect(source.currentModeData).toMatchObject({ lightSourceMode: 'auto', curve: 'a high bowl' });
 });
+
+it('still knows what was measured when the mode for it was undone and made again', async () => {
+  const { editor, source } = await openProject();
+  const { deviceDataHandler, updateCanvasId } = useDataSource();
+  updateCanvasId(editor.currentId);
+  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
+  deviceDataHandler('curve', 'a bowl');
+  await useOperationStore().undo();
+  expect(source.currentModeData.curve).toBeUndefined();
+  await useOperationStore().redo();
+  expect(source.currentModeData.curve).toBe('a bowl');
+});

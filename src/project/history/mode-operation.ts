@@ -29,10 +29,12 @@ export interface ModeChange {
 
 const MEASURED = ['curve', 'cylCurve'];
 
+const measuredOn = (id: string) => pick(neighbours.device.dataSource?.data?.[id]?.data, MEASURED);
+
 /** What undo brings back of a canvas. But the workpiece lies as it was measured last, whatever is undone. */
 export function withMeasured(id: string, before: CanvasParameters): CanvasParameters {
   const copy = cloneDeep(before);
-  return { ...copy, data: { ...copy.data, ...pick(neighbours.device.dataSource?.data?.[id]?.data, MEASURED) } };
+  return { ...copy, data: { ...copy.data, ...measuredOn(id) } };
 }
 
 /** A change of the values that hold for a whole canvas. */
@@ -48,6 +50,8 @@ class AddModeCommand implements OperationRecord {
   curValue: any;
   readonly #looks: ReturnType<QCanvas['getMultiDisplayConfig']>;
   readonly #after: ParametersAfter;
+  /** In this mode, after the step. */
+  #measured: Record<string, unknown> = {};
 
   constructor(
     private readonly change: ModeChange,
@@ -64,6 +68,7 @@ class AddModeCommand implements OperationRecord {
 
   async undo(): Promise<void> {
     this.#after.keep();
+    this.#measured = cloneDeep(measuredOn(this.canvasInfo.id));
     const { oldDataSource } = this.canvasInfo;
     const { preValue } = this;
     const rotaryAttachmentType = oldDataSource?.data?.rotaryAttachmentType ?? ROTATE_MODE.ROLLER;
@@ -75,6 +80,9 @@ class AddModeCommand implements OperationRecord {
 
   async redo(): Promise<void> {
     await this.change.callback(this.keyName, this.curValue, this.change.effectValues);
+    // A mode that is chosen begins with nothing measured. Whether that still lies there is asked before each job.
+    if (this.keyName === 'mode')
+      Object.assign(neighbours.device.dataSource?.data?.[this.canvasInfo.id]?.data ?? {}, cloneDeep(this.#measured));
     this.#after.restore();
   }
 
