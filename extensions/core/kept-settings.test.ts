@@ -9,7 +9,7 @@ import { valuesInForce } from '@/protocol/element-parameters';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { MACHINES, openProjectWithMachines, settle } from './testing/project-with-machines';
 
-const [, STRONGER_HEAD, CUTTER] = MACHINES;
+const [, STRONGER_HEAD, CUTTER, PRINTER] = MACHINES;
 const { LASER_PLANE, LASER_CYLINDER, CURVE_PROCESS, BATCH_PROCESS_VARIABLES, LASER_CONVEYOR_FEEDER } = PROCESSING_MODE;
 const { RELIEF_PROCESS, SCREEN_PRINT } = PROCESSING_MODE;
 const { VECTOR_CUTTING, VECTOR_ENGRAVING } = PROCESSING_TYPE;
@@ -52,6 +52,14 @@ describe('another machine', () => {
     await choose(PLYWOOD);
     await project.changeMachine(STRONGER_HEAD);
     expect(burns()).toMatchObject({ ...cut, type: VECTOR_CUTTING, speed: 8, from: 'official' });
+  });
+
+  it('has settings for what was only laid there while a printer was chosen', async () => {
+    await project.changeMachine(PRINTER);
+    project.editor.canvas!.importDisplayJSON([rectangle('part')], { createNewID: false, autoSelected: false });
+    await settle();
+    await project.changeMachine(CUTTER);
+    expect(burns().type).toBe(VECTOR_ENGRAVING);
   });
 
   it('leaves no canvas a material that it doesn’t know, until the one before is back', async () => {

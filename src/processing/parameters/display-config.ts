@@ -2,7 +2,7 @@ import type { ProcessingTypeDescriptor } from '@/project/device-extension';
 import type { DisplayConfig } from './records';
 
 const toColour = (text?: string): number | undefined => {
-  const colour = text === undefined ? Number.NaN : Number(text.trim().replace(/^#/, '0x'));
+  const colour = text?.trim() ? Number(text.trim().replace(/^#/, '0x')) : Number.NaN;
   return Number.isFinite(colour) ? colour : undefined;
 };
 

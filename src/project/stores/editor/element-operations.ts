@@ -99,8 +99,8 @@ export const elementActions = (state: EditorState) => {
     data: ElementRecord[];
     madeOf?: ReadonlyMap<string, string[]>;
   }): Promise<void> {
-    const { dataSource, isTjDevice } = neighbours.device;
-    if (!dataSource || isTjDevice) return;
+    const { dataSource } = neighbours.device;
+    if (!dataSource) return;
     const { canvasId, processing, isFromElsewhere, isArriving } =
       QCanvasManager.clipboardData as Partial<ContentRecord>;
     dataSource.setDisplays?.({
