@@ -137,7 +137,7 @@ function measureLines(rings: readonly Ring[]): Spread {
   return measure.spread;
 }
 
-/** Jobs for round workpieces don't name their elements: all together they reach as far as what is shown. */
+/** Jobs for round and curved workpieces don't name their elements: all together they reach as far as what is shown. */
 export function compareReach(
   canvas: QCanvas,
   records: Record<string, ElementParameters>,

@@ -18,6 +18,8 @@ import { useBatchCreateStore } from '@/project/stores/device-stores';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { TangentLineType } from '@/protocol/lead-lines';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import { gridOver } from '../surface/area';
+import { noteMeasured } from '../surface/measured-here';
 import { MACHINES } from './project-with-machines';
 import { NotOffered, type SomeoneAtWork } from './someone-at-work';
 
@@ -108,6 +110,17 @@ const inMode =
     await someone.rest();
     for (const [name, value] of Object.entries(values)) forms.deviceDataHandler(name, value);
   };
+
+/** A hill on the bed, as the machine finds it. */
+async function measureSurface(someone: SomeoneAtWork): Promise<void> {
+  const { worldWidth: width, worldHeight: height } = someone.canvas.viewport;
+  const area = { x: 0, y: 0, width, height };
+  const heightAt = (x: number, y: number) => 10 * Math.sin((x / width) * Math.PI) * Math.sin((y / height) * Math.PI);
+  const curve = { area, points: gridOver(area, 20).map(([x, y]) => ({ x, y, z: heightAt(x, y) })) };
+  await inMode(PROCESSING_MODE.CURVE_PROCESS)(someone);
+  await noteMeasured(curve, neighbours.device.ext!.deviceInfo.snCode, '');
+  someone.project.forms.deviceDataHandler('curve', curve);
+}
 
 /** The wizard, with what it proposes or one that is exchanged. */
 async function openWizard(someone: SomeoneAtWork, kind?: 'TEXT') {
@@ -353,6 +366,7 @@ export const FEATURES: Record<string, Feature> = {
   }),
   conveyor: same(inMode(PROCESSING_MODE.LASER_CONVEYOR_FEEDER)),
   'round workpiece': choice(inMode(PROCESSING_MODE.LASER_CYLINDER, { diameter: 80 })),
+  'curved surface': choice(measureSurface),
   relief: choice(inMode(PROCESSING_MODE.RELIEF_PROCESS)),
   'cut the shapes': choice(async someone => {
     await someone.choose('shape');

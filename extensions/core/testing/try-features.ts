@@ -25,8 +25,10 @@ interface State {
   faults: string[];
 }
 
-const { LASER_CYLINDER, RELIEF_PROCESS } = PROCESSING_MODE;
-const APART: string[] = [LASER_CYLINDER, RELIEF_PROCESS];
+const { CURVE_PROCESS, LASER_CYLINDER, RELIEF_PROCESS } = PROCESSING_MODE;
+/** Each direction has a speed of its own there. */
+const UNEVEN: string[] = [CURVE_PROCESS, LASER_CYLINDER];
+const APART: string[] = [...UNEVEN, RELIEF_PROCESS];
 
 /** Machines have widths of the cut of their own, and not all of them fill areas. */
 const withoutMachine = (manner: string) => manner.replace(/,"kerf":[^,}]+/, '').replace(/\w+ENGRAVING/, 'ENGRAVING');
@@ -105,7 +107,7 @@ export class Trial {
     const offered = new Set(project.connector.ext!.getProcessingTypes({ mode }).map(({ value }) => value));
     const { gcode, refusal, told, film } = await project.make();
     const burns = film ? [] : readBurns(gcode);
-    const compare = mode === LASER_CYLINDER ? compareReach : compareBurns;
+    const compare = UNEVEN.includes(mode) ? compareReach : compareBurns;
     const isPrinter = project.connector.isTjDevice;
     const differences = isPrinter
       ? compareFilm(canvas, film)
@@ -140,8 +142,7 @@ export class Trial {
     const faults = now.faults.filter(fault => !before.faults.includes(fault));
     if ((await this.someone.project.make()).gcode !== now.gcode) faults.push('the same project is made in two ways');
     const isSameKind = now.kind === before.kind;
-    // Around a workpiece each direction has a speed of its own.
-    const isWhole = now.gcode && before.gcode && !this.someone.isBeside() && now.kind !== LASER_CYLINDER;
+    const isWhole = now.gcode && before.gcode && !this.someone.isBeside() && !UNEVEN.includes(now.kind);
     const isCovered = before.isCovered || now.isCovered;
     if (makes && isWhole && isSameKind && !isCovered && !now.faults.length && !before.faults.length)
       faults.push(...compareTotals(now.totals, before.totals, makes));
