@@ -348,6 +348,9 @@ it(
   async () => {
     await inRandomRounds({ rounds: 1 }, async random => {
       for (let step = 0; step < 8; step++) {
+        // Between two prints a printer rests for a moment, and then goes on by itself.
+        const isSettled = () => sites.every(site => site.isAtWork || site.waiting.length === 0);
+        await waitFor(isSettled, 'the next print');
         const bench = random.pick(benches);
         const possible = Object.entries(deeds).filter(
           ([, deed]) =>
@@ -360,9 +363,6 @@ it(
         const [name, { run }] = random.pick(possible.flatMap(one => Array<typeof one>(one[1].weight ?? 1).fill(one)));
         history.push(`${bench.name} at ${bench.state}: ${name}`);
         if (process.env.LOOK) process.stderr.write(`${history.at(-1)}\n`);
-        // Between two prints a printer rests for a moment, and then goes on by itself.
-        const isSettled = () => sites.every(site => site.isAtWork || site.waiting.length === 0);
-        await waitFor(isSettled, 'the next print');
         await computer.leaveLostProjects();
         const others = sites.filter(site => site !== bench.site);
         const before = others.map(({ summary }) => summary);
