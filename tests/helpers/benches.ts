@@ -44,8 +44,14 @@ export class Computer {
   async leaveLostProjects(): Promise<void> {
     const bar = await this.tabBar();
     const isAsking = () => document.body.innerText.includes('Restore project');
-    const isOver = async () =>
-      !(await bar.evaluate(isAsking)) || (await (await this.hand()).pressIfThere('Discard', bar), false);
+    const isOver = async () => {
+      if (!(await bar.evaluate(isAsking))) return true;
+      const hand = await this.hand();
+      // After a full disk the introduction may come once more, and lie over the question.
+      await hand.pressIfThere('Skip', bar);
+      await hand.pressIfThere('Discard', bar);
+      return false;
+    };
     await waitFor(isOver, 'the end of the question');
   }
 
