@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
@@ -8,6 +10,11 @@ const NOTICE = 'a crash would lose them';
 
 const disk = smallDisk(ROOM);
 let app: App;
+/** Of the browser's databases. */
+const logs = () =>
+  (readdirSync(join(disk.folder, 'qarro-loomwork/browser/Default/IndexedDB'), { recursive: true }) as string[])
+    .filter(name => /leveldb.\d+\.log$/.test(name))
+    .join();
 const start = async () => {
   app = await App.start({ dataFolder: disk.folder });
   await app.launched();
@@ -21,6 +28,7 @@ afterAll(async () => {
 it('says that the copy can’t follow, and has everything as soon as there is room', { timeout: 300_000 }, async () => {
   const maker = await Maker.begin(app);
   await maker.draw('M0 0H20V20Z');
+  const log = logs();
   disk.fill();
   for (const left of [40, 80, 120]) await maker.draw(`M${left} 0H${left + 20}V20Z`);
   await maker.sees(NOTICE);
@@ -30,6 +38,7 @@ it('says that the copy can’t follow, and has everything as soon as there is ro
   expect(await isOver()).toBe(false);
   disk.makeRoom();
   await waitFor(isOver, 'the end of the message', 20_000);
+  await waitFor(() => logs() !== log, 'another log than the one with half a record', 20_000);
 
   app.host.kill('SIGKILL');
   await app.exited();

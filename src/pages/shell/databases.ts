@@ -88,6 +88,38 @@ const start = (transaction: IDBTransaction, operation: DatabaseOperation): IDBRe
   }
 };
 
+/**
+ * All databases share one log. A full disk leaves half a record there, behind which the browser writes on; when it reads the
+ * log the next time, it takes all of them for damaged and deletes them. It begins another log after some megabytes.
+ */
+let hasHalfRecord = false;
+const DISK_FAULTS = new Set(['QuotaExceededError', 'UnknownError', 'AbortError']);
+const LOG_ROOM = 100;
+const ROW = 60_000;
+
+async function beginNewLog(): Promise<void> {
+  hasHalfRecord = false;
+  const name = 'new-log';
+  let database: IDBDatabase | undefined;
+  try {
+    database = await openVersion(name, { version: 1, stores: { rows: { autoIncrement: true } } }, 1);
+    const transaction = database.transaction('rows', 'readwrite');
+    const rows = transaction.objectStore('rows');
+    // Equal bytes would be packed.
+    for (let row = 0; row < LOG_ROOM; row++) rows.add(crypto.getRandomValues(new Uint8Array(ROW)));
+    await new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve;
+      transaction.onabort = () => reject(transaction.error);
+    });
+  } catch {
+    // There is no room for it yet: the next write tries again.
+    hasHalfRecord = true;
+  } finally {
+    database?.close();
+    indexedDB.deleteDatabase(name);
+  }
+}
+
 const reads = ['get', 'getAll', 'count', 'keys'];
 
 /** Of each database. One that takes in hundreds of photos doesn't keep the others waiting. */
@@ -111,7 +143,13 @@ const runNow = async ({ name, schema, operations }: DatabaseRequest): Promise<un
     done.catch(() => {});
     throw error;
   }
-  await done;
+  try {
+    await done;
+  } catch (error) {
+    hasHalfRecord ||= DISK_FAULTS.has((error as Error).name);
+    throw error;
+  }
+  if (hasHalfRecord && mode === 'readwrite') void beginNewLog();
   return requests.map(request => request.result as unknown);
 };
 
