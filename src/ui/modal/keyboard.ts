@@ -1,4 +1,4 @@
-import { findFrontDialog } from './use-escape';
+import { FADING, findFrontDialog } from './use-escape';
 
 /** Where a window begins: where it says so, at the field that a question asks for, or at its main answer. */
 const BEGINNING = [
@@ -67,7 +67,7 @@ document.addEventListener('focusin', leadKeyboard, true);
 /** The Tab key leads into nothing that fades away: the focus would go with it. */
 function skipFading({ key }: KeyboardEvent): void {
   if (key !== 'Tab') return;
-  const fading = [...document.querySelectorAll<HTMLElement>('[class*="-leave-active"]')].filter(
+  const fading = [...document.querySelectorAll<HTMLElement>(FADING)].filter(
     one => !one.inert && !one.contains(document.activeElement),
   );
   for (const one of fading) one.inert = true;

@@ -1,16 +1,19 @@
 import { useEventListener } from '@vueuse/core';
 import type { Ref } from 'vue';
 
+/** What is on its way out: its dialog, menu or panel is closed, and shows for another moment. */
+export const FADING = '[class*="-leave-active"]';
+
 const isShown = (element: Element) => element.getClientRects().length > 0;
 
 /** A menu that the user has open takes the Escape key for itself; one that fades away or is only a hint doesn't. */
 export const hasOpenMenu = () =>
   [...document.querySelectorAll('.n-base-select-menu, .n-dropdown-menu:not(.is-hint), .n-popconfirm__panel')].some(
-    menu => isShown(menu) && !menu.closest('[class*="-leave-active"]'),
+    menu => isShown(menu) && !menu.closest(FADING),
   );
 
 /** One that fades away is none. */
-const OPEN_WINDOW = '.n-modal:not([class*="-leave-active"])';
+const OPEN_WINDOW = `.n-modal:not(${FADING})`;
 
 /** A window with a mask keeps the user from what lies below it. */
 const openDialogs = () =>

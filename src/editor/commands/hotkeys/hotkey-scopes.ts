@@ -7,7 +7,7 @@ import { renderClipboardData } from '@/project/clipboard/render-clipboard';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { useProjectState } from '@/project/stores/project-state';
-import { findFrontDialog, hasOpenDialog } from '@/ui';
+import { FADING, findFrontDialog, hasOpenDialog } from '@/ui';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 
 /** Fields that take the letters typed into them. */
@@ -109,7 +109,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
 
   /** A dialog that fades away keeps the keys until it has gone, but they are meant for what comes out below it. */
   const isFading = (): boolean =>
-    [holder, document.activeElement].some(element => element?.closest('[class*="-leave-active"]')) && !hasOpenDialog();
+    [holder, document.activeElement].some(element => element?.closest(FADING)) && !hasOpenDialog();
 
   /** Dialogs with keys of their own, and texts within them, don't belong to the canvas. */
   const isCanvasScope = (scope: string): boolean =>

@@ -1,5 +1,6 @@
 import { ModalObserver } from '@/platform/modal-observer';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
+import { FADING } from '@/ui';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 import { createEditorBindings } from './editor-bindings';
 import { CLASS_TO_SCOPE, manageHotkeyScope, TEXT_FIELDS } from './hotkey-scopes';
@@ -11,9 +12,9 @@ let scopes: ReturnType<typeof manageHotkeyScope> | undefined;
 function acceptsKey(event: KeyboardEvent, { scope, isMeant }: KeyBinding): boolean {
   const { target } = event;
   if (!(target instanceof HTMLElement || target instanceof SVGElement) || isMeant?.(event) === false) return false;
-  return (
-    !target.matches(TEXT_FIELDS) || target.classList.contains('enableHotKey') || scope === SCOPE_TYPES.FORM_CONTROL
-  );
+  // A field that fades away with its dialog keeps the focus until it has gone, but takes no more text.
+  const takesText = target.matches(TEXT_FIELDS) && !target.closest(FADING);
+  return !takesText || target.classList.contains('enableHotKey') || scope === SCOPE_TYPES.FORM_CONTROL;
 }
 
 /** Keys act on what was entered before them; those of a slider are themselves what is entered. */
