@@ -14,6 +14,7 @@ import { holds } from './files/data-paths';
 import { readFontFacts } from './files/font-facts';
 import { writePictureText } from './files/picture-text';
 import { openServedFile, whereItLies } from './files/served-file';
+import { diskInfo } from './files/system';
 import { isOurs } from './files/user-files';
 import { HeldAnswer, takeAnswer } from './held-answer';
 import { mediaType } from './media-types';
@@ -57,6 +58,14 @@ const quote = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&
 
 const frameMarkup = (frame: FrameState) =>
   `<iframe id="${quote(frame.id)}" src="${quote(frame.url)}" allow="${FRAME_PERMISSIONS}" style="${quote(frameStyle(frame))}"></iframe>`;
+
+/** For the databases' own work besides what is written. */
+const SPARE_ROOM = 32 * 2 ** 20;
+const hasRoom = () =>
+  diskInfo(paths.userData).then(
+    ({ available }) => available > SPARE_ROOM,
+    () => true,
+  );
 
 const readBody = async (request: IncomingMessage) => {
   const chunks: Buffer[] = [];
@@ -197,6 +206,7 @@ export class PageServer {
 
   /** The shell page holds no secret, so it needs no key; the browser asks for it before it has one. */
   private async answerShell(pathname: string, response: ServerResponse) {
+    if (pathname === HOST_PATHS.room) return void response.writeHead((await hasRoom()) ? 204 : 507).end();
     const file = pageFile(pathname === '/' ? '/shell/' : pathname);
     if (!file) return void response.writeHead(404).end();
     response.setHeader('Content-Type', mediaType(file));

@@ -44,6 +44,8 @@ export const HOST_PATHS = {
   /** A font file without its outlines. */
   fontFacts: '/~/font/',
   download: '/~/save/',
+  /** Whether the disk has room for what the browser keeps. */
+  room: '/~/room',
 };
 
 export type PageMessage =

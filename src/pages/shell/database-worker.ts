@@ -1,12 +1,20 @@
 import type { DatabaseAnswer, DatabaseRequest } from '@/protocol/shell-database';
+import { HOST_PATHS } from '@/protocol/shell';
 import { run } from './databases';
+
+/** A host that has ended is no reason to keep nothing. */
+const hasRoom = () =>
+  fetch(HOST_PATHS.room, { cache: 'no-store' }).then(
+    ({ status }) => status !== 507,
+    () => true,
+  );
 
 const serve = (port: MessagePort) => {
   port.onmessage = async ({ data }: MessageEvent<DatabaseRequest>) => {
     const { id } = data;
     let answer: DatabaseAnswer;
     try {
-      answer = { id, results: await run(data) };
+      answer = { id, results: await run(data, hasRoom) };
     } catch (reason) {
       const { name, message } = reason as Error;
       answer = { id, error: { name, message } };

@@ -88,48 +88,20 @@ const start = (transaction: IDBTransaction, operation: DatabaseOperation): IDBRe
   }
 };
 
-/**
- * All databases share one log. A full disk leaves half a record there, behind which the browser writes on; when it reads the
- * log the next time, it takes all of them for damaged and deletes them. It begins another log after some megabytes.
- */
-let hasHalfRecord = false;
-const DISK_FAULTS = new Set(['QuotaExceededError', 'UnknownError', 'AbortError']);
-const LOG_ROOM = 100;
-const ROW = 60_000;
-
-async function beginNewLog(): Promise<void> {
-  hasHalfRecord = false;
-  const name = 'new-log';
-  let database: IDBDatabase | undefined;
-  try {
-    database = await openVersion(name, { version: 1, stores: { rows: { autoIncrement: true } } }, 1);
-    const transaction = database.transaction('rows', 'readwrite');
-    const rows = transaction.objectStore('rows');
-    // Equal bytes would be packed.
-    for (let row = 0; row < LOG_ROOM; row++) rows.add(crypto.getRandomValues(new Uint8Array(ROW)));
-    await new Promise((resolve, reject) => {
-      transaction.oncomplete = resolve;
-      transaction.onabort = () => reject(transaction.error);
-    });
-  } catch {
-    // There is no room for it yet: the next write tries again.
-    hasHalfRecord = true;
-  } finally {
-    database?.close();
-    indexedDB.deleteDatabase(name);
-  }
-}
+type HasRoom = () => Promise<boolean>;
 
 const reads = ['get', 'getAll', 'count', 'keys'];
 
 /** Of each database. One that takes in hundreds of photos doesn't keep the others waiting. */
 const last = new Map<string, Promise<unknown>>();
 
-const runNow = async ({ name, schema, operations }: DatabaseRequest): Promise<unknown[]> => {
+const runNow = async ({ name, schema, operations }: DatabaseRequest, hasRoom: HasRoom): Promise<unknown[]> => {
+  const mode = operations.every(operation => reads.includes(operation.do)) ? 'readonly' : 'readwrite';
+  // A disk that is found full only while writing leaves half a record.
+  if (mode === 'readwrite' && !(await hasRoom())) throw new DOMException('The disk is full.', 'QuotaExceededError');
   const database = await getDatabase(name, schema);
   if (operations.length === 0) return [];
   const stores = [...new Set(operations.map(({ store }) => store))];
-  const mode = operations.every(operation => reads.includes(operation.do)) ? 'readonly' : 'readwrite';
   const transaction = database.transaction(stores, mode, { durability: 'strict' });
   const done = new Promise<void>((resolve, reject) => {
     transaction.oncomplete = () => resolve();
@@ -143,19 +115,13 @@ const runNow = async ({ name, schema, operations }: DatabaseRequest): Promise<un
     done.catch(() => {});
     throw error;
   }
-  try {
-    await done;
-  } catch (error) {
-    hasHalfRecord ||= DISK_FAULTS.has((error as Error).name);
-    throw error;
-  }
-  if (hasHalfRecord && mode === 'readwrite') void beginNewLog();
+  await done;
   return requests.map(request => request.result as unknown);
 };
 
 /** Runs the operations in one transaction, after those that came before for the same database. */
-export const run = (request: DatabaseRequest): Promise<unknown[]> => {
-  const running = (last.get(request.name) ?? Promise.resolve()).then(() => runNow(request));
+export const run = (request: DatabaseRequest, hasRoom: HasRoom = async () => true): Promise<unknown[]> => {
+  const running = (last.get(request.name) ?? Promise.resolve()).then(() => runNow(request, hasRoom));
   last.set(
     request.name,
     running.catch(() => {}),
