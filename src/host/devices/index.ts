@@ -8,7 +8,7 @@ import { DiscoveryRequests } from './discovery-requests';
 import { MachineViews } from './machine-views';
 import { MachinesAtWork } from './machines-at-work';
 import { NetworkDeviceManager, type NetworkWay } from './network/network-device-manager';
-import { type PortApis, SerialDeviceManager } from './serial/serial-device-manager';
+import { type PortApis, type ProductData, SerialDeviceManager } from './serial/serial-device-manager';
 import { Speakers } from './speakers';
 import { hasJob } from './steered-machine';
 import { type MachineAtWork, Steering } from './steering';
@@ -27,6 +27,13 @@ const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: 
   const run = operation as (...args: unknown[]) => unknown;
   return Array.isArray(params) ? run(...params) : run({ ...record, event });
 };
+
+/** By cable or by network. */
+type NotedMachine = MachineAtWork & { productData?: ProductData; way?: NetworkWay };
+
+/** A board at a cable starts anew when its port is opened: that would end a job, and has to end framing. */
+const isLeftAlone = (machine: NotedMachine): machine is NotedMachine & { productData: ProductData } =>
+  machine.productData !== undefined && hasJob(machine.last);
 
 /** Milliseconds. A page that is loaded anew needs its connections again before they have been unused for so long. */
 const KEPT = 15_000;
@@ -58,13 +65,13 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
       if (!isIP(id) && !serial.isBusy(id)) views.disconnect(id, 'The machine has fallen silent.');
     },
     note(id, machine) {
-      const way = netManager.ways.get(id);
-      // A board at a cable starts anew when its port is opened, which would end a job, and has to end framing.
-      const isSought = machine && (way || !hasJob(machine.last));
-      atWork.note(id, isSought ? { ...machine, way } : undefined);
+      // Nobody looks for it any more, but it goes on there.
+      if (!machine && serial.isLeftAtWork(id)) return;
+      const { productData } = serial.getById(id) ?? {};
+      atWork.note(id, machine && { ...machine, way: netManager.ways.get(id), productData });
     },
   });
-  const atWork = new MachinesAtWork<MachineAtWork & { way?: NetworkWay }>();
+  const atWork = new MachinesAtWork<NotedMachine>();
   const speakers = new Speakers();
   const views = new MachineViews(viewManager, {
     hear: (id, message) => steering.hear(id, message),
@@ -78,6 +85,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     views,
     path => discovery.release(path),
     path => steering.hasJob(path),
+    new Map(atWork.all.flatMap(([path, machine]) => (isLeftAlone(machine) ? [[path, machine.productData]] : []))),
   );
   const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
@@ -96,8 +104,8 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   const stopWaiting = ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
     stopWaiting();
     stopUsbDetection = startUsbDetection(viewManager);
-    for (const [id, { way, ...machine }] of atWork.all) {
-      if (way) netManager.ways.set(id, way);
+    for (const [id, machine] of atWork.all.filter(([, one]) => !isLeftAlone(one))) {
+      if (machine.way) netManager.ways.set(id, machine.way);
       steering.recall(id, machine);
     }
   });

@@ -91,13 +91,24 @@ it('lets go of a port when no page reaches its machine there any more, and the m
   });
 });
 
-it('leaves a machine alone that somebody has disconnected at work, until it is asked for', async () => {
+const isNoted = () => existsSync(dataPath(FILE)) && readFileSync(dataPath(FILE), 'utf8').includes('"job"');
+
+it.each([
+  ['somebody has disconnected it', { disconnects: true, quits: false }],
+  ['the application has ended', { disconnects: false, quits: true }],
+  ['both', { disconnects: true, quits: true }],
+])('leaves a machine alone that goes on at a cable since %s, until it is asked for', async (_, how) => {
   const { context } = new HeardViews();
   await connect(new HeardViews());
   await handlers.ENTRUST_MACHINE(context, cable.path, orders);
   machine.work.begin('START_PROCESS', 'job');
-  await vi.waitFor(() => expect(told.at(-1)).toContain('START_PROCESS'));
-  await handlers.CLOSE_CONNECT(context, cable.path);
+  await vi.waitFor(() => expect(isNoted()).toBe(true));
+  if (how.disconnects) await handlers.CLOSE_CONNECT(context, cable.path);
+  if (how.quits) {
+    await end();
+    begin();
+    loadWindow();
+  }
   expect(await handlers.GET_INFO_BY_PORT(context, cable.path, true)).toBeUndefined();
   expect(cable.isOpen).toBe(false);
   expect(await handlers.GET_INFO_BY_PORT(context, cable.path)).toMatchObject({ extId: 'Marlo' });
@@ -108,7 +119,6 @@ it('steers a machine in the network that works since before the start, though no
   const address = `127.${process.pid % 250}.${(process.pid >> 8) % 250}.3`;
   const side = await new NetworkSide(machine, address).listen();
   const { context } = new HeardViews();
-  const isNoted = () => existsSync(dataPath(FILE)) && readFileSync(dataPath(FILE), 'utf8').includes('"job"');
   try {
     await handlers.NET_OPEN(context, { connectIdentity: address, useSocket: true });
     await handlers.ENTRUST_MACHINE(context, address, orders);

@@ -56,17 +56,16 @@ export class SerialDeviceManager {
   /** Ports whose machine gets new firmware; nobody else may touch them. */
   private readonly updating = new Set<string>();
   private readonly uploads = new Set<Upload>();
-  /**
-   * Machines that were disconnected in the middle of a job, which goes on. Most boards start anew when their port is opened:
-   * only who wants that machine again may do so.
-   */
-  private readonly leftAtWork = new Map<string, ProductData>();
-
   constructor(
     private readonly views: MachineViews,
     /** Resolves when no search of ours uses a port any more. */
     private readonly release: (path: string) => Promise<void> = async () => {},
     private readonly hasJob: (path: string) => boolean = () => false,
+    /**
+     * Machines that were disconnected in the middle of a job, which goes on, or that this application has left there when it
+     * ended. Most boards start anew when their port is opened: only who wants that machine again may do so.
+     */
+    private readonly leftAtWork = new Map<string, ProductData>(),
   ) {}
 
   get items(): Connection[] {
