@@ -3,7 +3,8 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { copyFailure } from '@/recovery/copy-health';
 import { flushProcessParameters } from './project-mirror';
 import { exitCanvasAllEditing } from './stores/editor/modes-and-selection';
-import { hasUnsavedChanges } from './document/live-document';
+import { hasUnsavedChanges, isProjectOpen } from './document/live-document';
+import { projectRevision } from './project-status';
 
 /**
  * The page is about to go without its project having been closed: the application ends, or the page is loaded anew.
@@ -11,9 +12,14 @@ import { hasUnsavedChanges } from './document/live-document';
  */
 export async function keepWork(): Promise<void> {
   exitCanvasAllEditing();
-  // What was taken back a moment ago may still stand in the copy.
-  if (!(await hasUnsavedChanges())) return keepWorkOnLeaving();
   const recorder = useCloudStorageActionStore();
+  const revision = projectRevision();
+  if (!(await hasUnsavedChanges())) {
+    // What was taken back a moment ago may still stand in the copy, and its mark says that there is something to save.
+    await keepWorkOnLeaving();
+    if (isProjectOpen() && projectRevision() === revision) await recorder.noteSaved();
+    return;
+  }
   recorder.noteUnsaved();
   await flushProcessParameters();
   await recorder.flush({ everything: true });

@@ -504,6 +504,30 @@ describe('after a crash', () => {
     expect(isProjectChanged()).toBe(true);
   });
 
+  it('shows what somebody else has saved, though a change was made here and taken back', async () => {
+    const tab = { id: 'refreshed', name: 'Plan', type: 'local', url: FILE };
+    host.answer = event => ({ GetTabInfo: tab, saveDialog: FILE })[event];
+    const save = async (...ids: string[]) => {
+      await openEditor();
+      draw(...ids.map(id => rectangle(id)));
+      await useProjectStore().projectSave(true);
+    };
+    const loadPage = async () => {
+      await openEditor('refreshed', false);
+      await setupPageLoaded();
+      return placesOf().length;
+    };
+    await save('a');
+    expect(await loadPage()).toBe(1);
+    draw(rectangle('b'));
+    await vi.waitFor(async () => expect(await readCopyState('refreshed')).toBe('unsaved'), 5000);
+    QCanvasManager.canvas!.removeElements(['b']);
+    await delay(500);
+    await keepWork();
+    await save('a', 'b', 'c');
+    expect(await loadPage()).toBe(3);
+  });
+
   it('has all that was done while the disk was full, as soon as there is room', async () => {
     const { run } = IndexedDBWrapper.prototype;
     const disk = vi.spyOn(IndexedDBWrapper.prototype, 'run');
@@ -604,6 +628,7 @@ describe('after a crash', () => {
     draw(rectangle('a'));
     await keepWork();
     await openEditor('early', false);
+    await keepWork();
     await useProjectStore().closeUnchanged();
     expect(await readCopyState('early')).toBe('unsaved');
     await open('cache', 'early');
