@@ -44,6 +44,8 @@ export const HOST_PATHS = {
   /** A font file without its outlines. */
   fontFacts: '/~/font/',
   download: '/~/save/',
+  /** Followed by the name of a file that its disk has lost: nothing is there. */
+  gone: '/~/gone/',
   /** Whether the disk has room for what the browser keeps. */
   room: '/~/room',
 };

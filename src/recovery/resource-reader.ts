@@ -1,5 +1,6 @@
 import type { ElementRecord } from '@/canvas/model/record';
 import { getKVXStorage } from '@/platform/services/environment';
+import { HOST_PATHS } from '@/protocol/shell';
 import { isSilence } from '@/protocol/silent-drives';
 import { CacheProjectManager, toCellFile, toFileName } from './copy-folders';
 import type { AssetEntry, ProjectRecords } from './copy-records';
@@ -122,7 +123,8 @@ export class ResourceReader {
     const text: unknown = isNamed ? content?.[field] : content;
     if (typeof text !== 'string' || !text) {
       if (this.options.isWhole) throw new Error(`"${reference}" can't be read.`);
-      return reference;
+      // A table's own cache may have it. An element is kept without it, and nobody looks for the file again.
+      return isNamed ? HOST_PATHS.gone + file : reference;
     }
     if (file === `${await toFileName(id)}.akvx`) this.#note(id, file, text);
     return text;

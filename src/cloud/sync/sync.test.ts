@@ -186,6 +186,17 @@ it('goes on with the same cloud project after a crash, and sends no picture twic
   expect(pictures()).toBe(sent + 1);
 });
 
+it('takes a project there that came back without a picture that its disk has lost, and says so', async () => {
+  await newProject('lossy');
+  draw(rectangle('a'), photo('p', 'd'));
+  await useCloudStorageActionStore().flush();
+  expect(files.delete('/data/temp_project/lossy/p.akvx')).toBe(true);
+  await open('lossy', 'cache');
+  expect(told()).toEqual(['editor.project.elements_kept']);
+  expect(await firstUploadProject('upload')).toBe(true);
+  expect(idsOf(stored()[0].canvasList[0])).toEqual(['a', 'p']);
+});
+
 it('moves a file of the older service without a word', async () => {
   await newProject('old');
   draw(rectangle('a'));
