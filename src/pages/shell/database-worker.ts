@@ -2,9 +2,12 @@ import type { DatabaseAnswer, DatabaseRequest } from '@/protocol/shell-database'
 import { HOST_PATHS } from '@/protocol/shell';
 import { run } from './databases';
 
-/** A host that has ended is no reason to keep nothing. */
+/** In milliseconds. */
+const PATIENCE = 3000;
+
+/** A host that has ended or stands still is no reason to keep nothing. */
 const hasRoom = () =>
-  fetch(HOST_PATHS.room, { cache: 'no-store' }).then(
+  fetch(HOST_PATHS.room, { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE) }).then(
     ({ status }) => status !== 507,
     () => true,
   );
