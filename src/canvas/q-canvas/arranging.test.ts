@@ -54,6 +54,25 @@ it('keeps hidden what was copied with a hidden group and is pasted into another 
   expect(copies.map(({ id }) => canvas.getElementById(id!)!.visible)).toEqual([false, false]);
 });
 
+it('keeps hidden and locked on another canvas what a layer has hidden and a group has locked', () => {
+  const layer = { layerTag: '#ff0000', layerColor: '#ff0000' };
+  canvas.updateDisplayObjectsAttributes(layer, { displayObjectsQuery: ['a'] });
+  const layerAttributes = { layerTag: layer.layerTag, visible: false };
+  canvas.updateDisplayObjectsAttributes({ layerAttributes }, { displayObjectsQuery: ['a'] });
+  canvas.createGroup(['b', 'c']);
+  canvas.toggleLockState();
+  canvas.updateSelectedByIds(['a', 'b', 'd'], []);
+  const records = canvas.exportSelectedJSON();
+  draw('');
+  const copies = canvas.importCopyPasteData(records).map(({ id }) => canvas.getElementById(id!)!);
+  const states = copies.map(({ sourceId, visible, enableTransform }) => [sourceId, visible, enableTransform]);
+  expect(states.sort()).toEqual([
+    ['a', false, true],
+    ['b', true, false],
+    ['d', true, true],
+  ]);
+});
+
 it('aligns upright boxes, also when the frame around them is turned', () => {
   canvas.selectAll();
   canvas.updateSelectedAttributes({ angle: 30 });

@@ -86,6 +86,15 @@ export class ElementsMixin {
       for (const member of members) member.groupTag = groupTag;
       this.groupMap[groupTag] = { ...(entries[oldTag] ?? defaultGroupEntry(groupTag)), groupTag };
     }
+    for (const element of elements) this.keepStateOfOrigin(element);
+  }
+
+  /** A group or layer of another canvas that has hidden or locked the element isn't here to go on with that. */
+  keepStateOfOrigin(this: QCanvas, element: SceneElement): void {
+    const group = this.groupMap[element.groupTag] ?? defaultGroupEntry('');
+    const isLayerShown = this.layerMap[element.layerTag ?? '']?.visible ?? true;
+    if (!element.visible && group.visible && isLayerShown) element.visibleState = false;
+    if (!element.enableTransform && group.enableTransform) element.lockState = true;
   }
 
   addDisplayToContainerByJSON(
