@@ -194,8 +194,15 @@ it('processes what another version of the project has copied as it was there', a
   parameters().setProcessDataValues('power', 77);
   const content = { contentID: 'x', canvasId: canvas.id, data: copied(canvas), processing: copyParameters(['a']) };
   parameters().setProcessDataValues('power', 20);
-  await renderClipboardText(generateKVXHtmlString(JSON.stringify(content)), null, 'text/html');
+  const paste = (more: object) =>
+    renderClipboardText(generateKVXHtmlString(JSON.stringify({ ...content, ...more })), null, 'text/html');
+  await paste({});
   expect(powers()).toEqual([20, 77]);
+  canvas.removeElements('all', true);
+  await paste({ clipType: 'cut', contentID: 'y' });
+  expect(powers()).toEqual([77]);
+  await useOperationStore().undo();
+  await useOperationStore().undo();
   canvas.selectSpecDisplays(['a']);
   inArray(canvas, BATCH_CREATE_TYPE.LINER, { colNum: 2, rowNum: 1, colSpace: 0, rowSpace: 0 });
   expect(powers().sort()).toEqual([20, 20, 77]);

@@ -98,7 +98,7 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
     // Their new elements take the processing parameters of these.
     QCanvasManager.clipboardData = { ...content, isArriving: true };
     try {
-      const comesBack = clipType === 'cut' && canvasId === currentId;
+      const comesBack = clipType === 'cut' && canvasId === currentId && !content.isFromElsewhere;
       canvas.importCopyPasteData(records, {
         groupTags,
         pasteGroupMap,
