@@ -95,6 +95,20 @@ it('has the mode and the values that were seen last, also after undo and redo', 
   expect(await inCopy()).toEqual({ mode: LASER_CYLINDER, power: 7 });
 });
 
+it('has what was measured in a mode that was undone and made again', async () => {
+  const { undo, redo } = useOperationStore();
+  const curve = { heights: [1, 2] };
+  forms.deviceDataHandler('mode', { value: LASER_CYLINDER });
+  source.setDeviceFormValues('curve', curve);
+  await undo();
+  await flushProcessParameters();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+  await redo();
+  vi.useRealTimers();
+  await flushProcessParameters();
+  expect((await copy())[0].values).toMatchObject({ curve });
+});
+
 it('has how a mask is processed, also while that is moved in its picture', async () => {
   const canvas = editor.canvas!;
   canvas.importDisplayJSON(

@@ -14,22 +14,25 @@ export class ParametersAfter {
 
   constructor(private readonly canvasId: string) {}
 
-  get #displays(): Record<string, unknown> {
-    return neighbours.device.dataSource?.data?.[this.canvasId]?.displays ?? {};
+  get #canvas(): { displays: Record<string, unknown> } | undefined {
+    return neighbours.device.dataSource?.data?.[this.canvasId];
   }
 
   /** Called before the step is undone. */
   keep(): void {
-    this.#records = cloneDeep(this.#displays);
+    this.#records = cloneDeep(this.#canvas?.displays ?? {});
     this.#looks = QCanvasManager.getCanvas(this.canvasId)?.getMultiDisplayConfig() ?? [];
   }
 
   /** Called when the step is redone. */
   restore(): void {
-    Object.assign(this.#displays, cloneDeep(this.#records));
+    const { dataSource } = neighbours.device;
+    const canvas = this.#canvas;
+    const displays = { ...canvas?.displays, ...cloneDeep(this.#records) };
+    if (canvas) dataSource?.setCanvasData(this.canvasId, { ...canvas, displays });
     QCanvasManager.getCanvas(this.canvasId)?.updateMultiDisplayConfig(this.#looks);
     // Forms have read what the step alone would do.
     const { UPDATE_FORM_DATA, UPDATE_PARAMETER_DATA } = DATA_SOURCE_EVENTS;
-    for (const event of [UPDATE_FORM_DATA, UPDATE_PARAMETER_DATA]) neighbours.device.dataSource?.emit(event);
+    for (const event of [UPDATE_FORM_DATA, UPDATE_PARAMETER_DATA]) dataSource?.emit(event);
   }
 }
