@@ -1,3 +1,4 @@
+import { nanoid } from 'nanoid';
 import type { PointLike } from '@/geometry/point';
 import type { GradientType, PaintType } from '../enums';
 
@@ -7,6 +8,14 @@ export const withMasks = <Record extends object>(records: readonly Record[]): Re
     const { mask } = record as { mask?: Record | null };
     return mask ? [record, mask] : [record];
   });
+
+/** As another element, which knows what it was copied from; so does its mask. */
+export const copyOfRecord = (record: ElementRecord): ElementRecord => ({
+  ...record,
+  id: nanoid(),
+  sourceId: record.id ?? record.sourceId,
+  ...(record.mask && { mask: copyOfRecord(record.mask as ElementRecord) }),
+});
 
 export interface GradientStop {
   color: number;

@@ -74,7 +74,7 @@ export class BitmapMaskMixin {
     return bitmap;
   }
 
-  /** A copied picture, and one from an older file, has a mask with the id of the original's. */
+  /** A copied picture of an older file has a mask with the id of the original's. */
   renewTakenId(this: QCanvas, mask: SceneElement): void {
     if (!this.getInteractiveElements().some(({ id }) => id === mask.id)) return;
     mask.sourceId = mask.id;

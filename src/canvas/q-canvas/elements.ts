@@ -1,5 +1,4 @@
 import { cloneDeep, isUndefined, pickBy } from 'lodash-es';
-import { nanoid } from 'nanoid';
 import type { MatrixLike } from '@/geometry/matrix';
 import type { ElementRecord, GradientLineStop, GroupMap, SceneElement } from '../contracts';
 import {
@@ -12,6 +11,7 @@ import {
 } from '../enums';
 import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../grouping';
 import { createDisplayByType } from '../model/kinds';
+import { copyOfRecord } from '../model/record';
 import type { SceneNode } from '../scene';
 import type { DisplayConfig, LayerEntry, ProcessingLook } from './config-manager';
 import type { ElementQuery } from './display-layer';
@@ -55,9 +55,8 @@ export class ElementsMixin {
   ): SceneElement[] {
     const { viewType, hoverColor } = this.configManager.displayConfig;
     const elements = records.flatMap(record => {
-      const own = { ...record, viewType, hoverColor };
-      if (createNewID) Object.assign(own, { sourceId: record.id ?? record.sourceId, id: nanoid() });
-      return this.buildElement(own) ?? [];
+      const own = createNewID ? copyOfRecord(record) : record;
+      return this.buildElement({ ...own, viewType, hoverColor }) ?? [];
     });
     if (createNewGroupTag) this.regroupCopies(elements, groupTags, this.groupMap);
     return elements;

@@ -1,8 +1,8 @@
-import { nanoid } from 'nanoid';
 import type { PointLike } from '@/geometry/point';
 import type { ElementRecord, GroupMap, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE } from '../enums';
 import { ascending } from '../grouping';
+import { copyOfRecord } from '../model/record';
 import type { QCanvas } from './q-canvas';
 import { bringIntoView } from './uncover';
 import { moveUnit } from './unit-geometry';
@@ -94,7 +94,9 @@ export class PasteMixin {
 
   createDisplayByCopyPasteData(this: QCanvas, records: readonly ElementRecord[], comesBack = false): SceneElement[] {
     // The second time, and after undo, it is there already.
-    const idOf = ({ id }: ElementRecord) => (comesBack && id && !this.getElementById(id) ? id : nanoid());
-    return records.flatMap(record => this.buildElement({ ...record, sourceId: record.id, id: idOf(record) }) ?? []);
+    const isBack = ({ id }: ElementRecord) => comesBack && id && !this.getElementById(id);
+    return records.flatMap(
+      record => this.buildElement(isBack(record) ? { ...record, sourceId: record.id } : copyOfRecord(record)) ?? [],
+    );
   }
 }

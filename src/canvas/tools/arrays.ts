@@ -4,6 +4,7 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { BATCH_CREATE_TYPE } from '../enums';
+import { copyOfRecord } from '../model/record';
 import { TextGlyphs } from '../model/text/text-glyphs';
 import { REFERENCE_EM } from '../model/text/text-metrics';
 
@@ -51,7 +52,7 @@ function measure(text: string, size: number): { width: number; height: number } 
 }
 
 const copyOf = (record: ElementRecord, changes: object): ElementRecord =>
-  ({ ...record, ...changes, sourceId: record.id, id: nanoid() }) as ElementRecord;
+  ({ ...copyOfRecord(record), ...changes }) as ElementRecord;
 
 function turn({ x, y }: PointLike, center: PointLike, degrees: number): PointLike {
   const angle = (degrees * Math.PI) / 180;

@@ -208,6 +208,26 @@ it('processes what another version of the project has copied as it was there', a
   expect(powers().sort()).toEqual([20, 20, 77]);
 });
 
+it('cuts what was the mask of a picture as before, once the picture’s copy on another canvas sets it free', async () => {
+  await open();
+  const canvas = editor.canvas!;
+  canvas.importDisplayJSON([rectangle('m'), { ...picture, id: 'p' }], { createNewID: false });
+  parameters().canvasId = editor.currentId;
+  parameters().elements = [{ id: 'm', type: 'RECT' }];
+  parameters().setProcessDataValues('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
+  parameters().setProcessDataValues('power', 77);
+  canvas.buildMask(canvas.getElementById('m')!, canvas.getElementById('p')!);
+  canvas.selectSpecDisplays(['p']);
+  QCanvasManager.clipboardData = { canvasId: canvas.id, data: copied(canvas) };
+  const { canvas: other } = (await editor.editorAddCanvas(), editor);
+  other!.importCopyPasteData(QCanvasManager.clipboardData.data);
+  QCanvasManager.clipboardData = { canvasId: '', data: [] };
+  other!.selectedReleaseMaskAction();
+  const { id } = other!.getInteractiveElements().find(({ type }) => type === 'RECT')!;
+  const { processingType, data } = parameters().data[other!.id].displays[id];
+  expect([processingType, data[processingType].parameter.customize!.power]).toEqual(['VECTOR_CUTTING', 77]);
+});
+
 it.each<[string, (canvas: QCanvas) => unknown]>([
   ['one compound path', canvas => canvas.makeCompoundPath()],
   [

@@ -1,5 +1,5 @@
 import { BUILD_IN_PLUGIN_EVENT, EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
-import type { ElementRecord } from '@/canvas/model/record';
+import { withMasks, type ElementRecord } from '@/canvas/model/record';
 import type { PointLike } from '@/geometry/point';
 import { delay } from '@/platform/async';
 import { QCanvasManager } from '../../canvases/registry';
@@ -49,7 +49,7 @@ export const clipboardActions = (state: EditorState) => {
     // Taken before anything is awaited: the selection may change meanwhile.
     const groupTags = [...canvas.getSelectedGroupTags()];
     const pasteGroupMap = canvas.getPasteGroupMap();
-    const processing = copyParameters(idsOf(data));
+    const processing = copyParameters(idsOf(withMasks(data)));
     return {
       clipType,
       contentID: crypto.randomUUID(),

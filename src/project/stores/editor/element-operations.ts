@@ -1,4 +1,4 @@
-import type { ElementRecord } from '@/canvas/model/record';
+import { withMasks, type ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { setGraphicsCurvesSetting as setCurves } from '@/geometry/curve-settings';
 import { PathData } from '@/geometry/path-data';
@@ -109,7 +109,7 @@ export const elementActions = (state: EditorState) => {
       isFromElsewhere: isFromElsewhere && isArriving,
       sourceCanvasId: canvasId || id,
       targetCanvasId: id,
-      displayJSONs: data.map(({ id: own, type, isFill, sourceId }) => {
+      displayJSONs: withMasks(data).map(({ id: own, type, isFill, sourceId }) => {
         return { id: own, type, isFill, sourceId, madeOf: madeOf?.get(own!) };
       }),
     });
