@@ -28,13 +28,6 @@ const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: 
   return Array.isArray(params) ? run(...params) : run({ ...record, event });
 };
 
-/** By cable or by network. */
-type NotedMachine = MachineAtWork & { productData?: ProductData; way?: NetworkWay };
-
-/** A board at a cable starts anew when its port is opened: that would end a job, and has to end framing. */
-const isLeftAlone = (machine: NotedMachine): machine is NotedMachine & { productData: ProductData } =>
-  machine.productData !== undefined && hasJob(machine.last);
-
 /** Milliseconds. A page that is loaded anew needs its connections again before they have been unused for so long. */
 const KEPT = 15_000;
 
@@ -71,7 +64,11 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
       atWork.note(id, machine && { ...machine, way: netManager.ways.get(id), productData });
     },
   });
-  const atWork = new MachinesAtWork<NotedMachine>();
+  const atWork = new MachinesAtWork<MachineAtWork & { productData?: ProductData; way?: NetworkWay }>();
+  // A board at a cable starts anew when its port is opened: that would end a job, and has to end framing.
+  const left = atWork.all.flatMap(([path, { productData, last }]) =>
+    productData && hasJob(last) ? [[path, productData] as const] : [],
+  );
   const speakers = new Speakers();
   const views = new MachineViews(viewManager, {
     hear: (id, message) => steering.hear(id, message),
@@ -85,7 +82,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     views,
     path => discovery.release(path),
     path => steering.hasJob(path),
-    new Map(atWork.all.flatMap(([path, machine]) => (isLeftAlone(machine) ? [[path, machine.productData]] : []))),
+    new Map(left),
   );
   const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
@@ -101,11 +98,12 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   migrateUsedDevices();
   let stopUsbDetection = () => {};
   // The start has the processors for itself.
-  const stopWaiting = ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
+  const stopWaiting = ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, async () => {
     stopWaiting();
     stopUsbDetection = startUsbDetection(viewManager);
-    for (const [id, machine] of atWork.all.filter(([, one]) => !isLeftAlone(one))) {
-      if (machine.way) netManager.ways.set(id, machine.way);
+    await serial.findLeftAtWork().catch((error: unknown) => console.error('=> serial ports', error));
+    for (const [id, { way, ...machine }] of atWork.all.filter(([id]) => !serial.isLeftAtWork(id))) {
+      if (way) netManager.ways.set(id, way);
       steering.recall(id, machine);
     }
   });
