@@ -9,7 +9,7 @@ import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig } from '@/project/device-extension';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
-import { CONNECT_TYPE, MachineType, PROCESSING_MODE } from '@/protocol/processing';
+import { CONNECT_TYPE, MachineType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { BaseExtension } from '../extension/base-extension';
 import { ExtManager } from '../extension/ext-manager';
 import { TABS } from '../connect/tabs';
@@ -177,6 +177,28 @@ it.each([
     resetData: resetData.mock.calls.map(() => true),
   };
   expect(taken).toEqual({ setProjectData: [], resetData: [], [wanted]: [true] });
+});
+
+it.each([
+  ['its own', 'usb1'],
+  ['another', 'usb3'],
+])('tells %s machine, which comes late, what a project cuts, also where that was deleted', async (_, path) => {
+  const source = { setProjectData: vi.fn(), resetData: vi.fn(), emit() {} };
+  const manage = neighbours.job.DataSourceManage!;
+  manage.init = () => Object.assign(manage, { dataSource: source });
+  neighbours.device = useConnectorStore() as never;
+  const { canvas } = useEditorStore();
+  canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
+  const cut = { type: 'RECT', processingType: PROCESSING_TYPE.VECTOR_CUTTING, data: {} };
+  const displays = new Map(['a', 'gone'].map(id => [id, cut]));
+  const device = { id: 'Marlo', power: 10, data: new Map([[canvas!.id, { mode: 'LASER_PLANE', displays }]]) };
+  keepBlocks({ extId: 'Marlo', device } as never);
+  await connect(path);
+  if (path === 'usb1') {
+    const [, [{ displays: known }]] = source.setProjectData.mock.lastCall!;
+    expect(known).toMatchObject([{ id: 'a' }, { id: 'gone', type: 'RECT' }]);
+  } else
+    expect(source.resetData.mock.lastCall![0]).toMatchObject([{ displays: [{ ...cut, id: 'a', data: undefined }] }]);
 });
 
 it('closes the screens of a job before another machine takes its place', async () => {

@@ -1,3 +1,4 @@
+import { unionBy } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
 import { DATA_SOURCE_EVENTS, PROCESSING_TYPE } from '@/protocol/processing';
 import { FileType } from '@/protocol/view-events';
@@ -28,14 +29,21 @@ const pick = ({ id, type, isFill, processIgnore = false, processingType, data, s
   setAside,
 });
 
-/** What a project without parameters begins with. */
+/** What the opened project says of a canvas, as long as its own machine isn't known here. */
+const keptOf = (canvasId: string): Map<string, Values> =>
+  opened.kept?.device.data?.get?.(canvasId)?.displays ?? new Map<string, Values>();
+
+/** What a project without parameters begins with. What another machine was to cut isn't engraved by this one. */
 const fromCanvases = (): Entry[] =>
   [...QCanvasManager.canvasList].map(([id, canvas]) => {
     const records = canvas.exportCanvasJSON() as ElementRecord[];
     const { FILL_VECTOR_ENGRAVING, VECTOR_ENGRAVING } = PROCESSING_TYPE;
-    const displays = records.map(({ id: element, type, isFill }) =>
-      pick({ id: element, type, isFill, processingType: isFill ? FILL_VECTOR_ENGRAVING : VECTOR_ENGRAVING }),
-    );
+    const kept = keptOf(id);
+    const displays = records.map(({ id: element, type, isFill }) => {
+      const { processingType = isFill ? FILL_VECTOR_ENGRAVING : VECTOR_ENGRAVING, processIgnore } =
+        kept.get(element!) ?? {};
+      return pick({ id: element, type, isFill, processingType, processIgnore });
+    });
     return { id, displays };
   });
 
@@ -56,7 +64,12 @@ export async function takeKeptSettings(ext: DeviceExtension): Promise<boolean> {
   const { alias = [] } = ExtManager.extList.find(model => model.extId === ext.id) ?? {};
   if (!device || ![ext.id, ...alias].includes(extId) || !isEqualPower(device.power, ext.deviceInfo.power)) return false;
   neighbours.materials.importProjectMaterial?.(device.materialList ?? [], true);
-  const canvas = [...QCanvasManager.canvasList.values()].map(one => one.exportCanvasProjectJSON());
+  const canvas = [...QCanvasManager.canvasList.values()].map(one => {
+    const record = one.exportCanvasProjectJSON();
+    // Undo may bring back what the user has deleted since, or something was made of it.
+    const former = [...keptOf(one.id)].map(([id, known]) => ({ ...known, id }));
+    return { ...record, displays: unionBy(record.displays, former, 'id') };
+  });
   const isTaken = await takeSettings(ext, { device, canvas, type: FileType.LOCAL });
   if (isTaken) neighbours.job.DataSourceManage?.dataSource?.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
   return isTaken;
