@@ -9,6 +9,7 @@ export interface MachineOrders {
   /** The commands, as they go out. */
   /** Begins with the job that it has got, whose id follows between quotes. */
   start?: string;
+  /** Shows the way round a job, with the file whose MD5 may follow between quotes. */
   frame?: string;
   pause?: string;
   resume?: string;
@@ -129,7 +130,12 @@ export function secondsDone(
  * The list of jobs knows the job, its project's page also the connection. Which job is meant counts for machines that
  * begin with the next one by themselves.
  */
-export type OrderTarget = { taskId: string } | { connectIdentity: string; taskId?: string };
+export interface OrderTarget {
+  taskId?: string;
+  connectIdentity?: string;
+  /** MD5 of the file with the way round a job, which another computer may have replaced. */
+  file?: string;
+}
 
 /** What the host tells the list of jobs. */
 export interface JobReport {

@@ -904,6 +904,16 @@ it.each(['start', 'frame'] as const)(
   },
 );
 
+it('shows the way round a job only with its own file, which another computer may have replaced', async () => {
+  const [line] = lines as [Line];
+  await line.store('frame.gcode');
+  const frame = (file: string) => steering.order(page.context, { connectIdentity: line.id, file }, 'frame');
+  await expect(frame('theirs')).rejects.toThrow('refuses');
+  expect(line.state).toBe('IDLE');
+  await frame(line.machine.frame!.md5);
+  expect(line.state).toBe('FRAME_WORKING');
+});
+
 it('ends framing after a crash of the application', async () => {
   const [, line] = lines as [Line, Line];
   await line.frame(page);
