@@ -179,6 +179,7 @@ it('ends its framing also when somebody goes to another machine while this one i
   await vi.waitFor(() => expect(transfers).toHaveLength(1));
   transfers[0].arrive();
   await frame;
+  expect(order).toHaveBeenLastCalledWith({ connectIdentity: handle.connectIdentity, file: 'md5' }, 'frame');
   ext.deviceCmdParsing(`${COMMAND.status} {"status":"FRAME_WORKING","taskId":"frame","progress":0,"time":0}`);
   ext.onDisconnect();
   ext.onInactivate();

@@ -1,7 +1,7 @@
 import type { DeviceService } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
-import type { OrderName } from '@/protocol/machine-orders';
+import type { OrderName, OrderTarget } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { whileAwake } from '@/protocol/while-awake';
@@ -175,7 +175,7 @@ export class MachineExtension extends JobBuilder {
 
   private async begin(job: string): Promise<void> {
     try {
-      await this.steer('start', job, () => this.connection.command('start', quote(job)));
+      await this.steer('start', { taskId: job }, () => this.connection.command('start', quote(job)));
     } catch (error) {
       // Its answer may have got lost, or another computer was quicker: the machine itself knows whose job it has.
       const report = await this.askStatus();
@@ -254,21 +254,23 @@ export class MachineExtension extends JobBuilder {
   }
 
   override pauseProcessing(job = this.currentTask): Promise<void> {
-    return this.whileTrue('pauseProcessingLoading', () => this.steer('pause', job));
+    return this.whileTrue('pauseProcessingLoading', () => this.steer('pause', { taskId: job }));
   }
   override continueProcess(job = this.currentTask): Promise<void> {
-    return this.steer('resume', job);
+    return this.steer('resume', { taskId: job });
   }
   override cancelProcessing(job = this.currentTask): Promise<void> {
-    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop', job));
+    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop', { taskId: job }));
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {
     await this.endOwnFraming();
     this.insistOnRoom();
     this.insistOnPlace(await this.bed.readMeasured(this.framedManifest));
+    const { fileHelper, appDataPath } = this.contexts.deviceContext;
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
-    await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
+    await fileHelper.exactWriteFile(path, gcode);
+    const file = await fileHelper.calculateMd5(`${appDataPath}/${path}`);
     const { connection } = this;
     await whileAwake(() => sendFile(this.contexts, connection, { path, name: FRAME_FILE }));
     // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it, and whoever has
@@ -282,7 +284,7 @@ export class MachineExtension extends JobBuilder {
     if (hasLeft()) return;
     this.framesForPage = true;
     try {
-      await this.steer('frame');
+      await this.steer('frame', { file }, () => connection.command('frame', quote(file)));
       // What the machine did for somebody else has ended before that.
       this.framesForPage ||= this.isFraming;
     } finally {
@@ -334,11 +336,11 @@ export class MachineExtension extends JobBuilder {
   /** Through the host, which goes on where this page ends, and brakes also when the machine is just away. */
   protected async steer(
     name: OrderName,
-    taskId = this.deviceInfo.taskId,
+    about: Omit<OrderTarget, 'connectIdentity'> = { taskId: this.deviceInfo.taskId },
     byItself = () => this.connection.command(name),
   ): Promise<void> {
     const { connectIdentity } = this.deviceInfo;
     const { order } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
-    if (!(await order?.({ connectIdentity, taskId }, name))) await byItself();
+    if (!(await order?.({ connectIdentity, ...about }, name))) await byItself();
   }
 }

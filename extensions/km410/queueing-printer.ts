@@ -74,7 +74,7 @@ export class QueueingPrinter extends extensionOf(printer) {
     appContext.showMessage({ contentI18nKey: 'ext.print.queued', type: 'success', instanceId: this.instanceId });
   }
   protected override async withdraw(job: string): Promise<void> {
-    await this.steer('stop', job, () => this.connection.command('withdraw', quote(job)));
+    await this.steer('stop', { taskId: job }, () => this.connection.command('withdraw', quote(job)));
     await this.list.drop(job);
   }
 

@@ -39,6 +39,14 @@ describe('a job', () => {
     expect(machine.work.status.taskId).toBe('a');
   });
 
+  it('isn’t shown with the way round another one, which somebody has sent since', async () => {
+    machine = new SimulatedMachine();
+    const send = (gcode: string) => machine.store(FRAME_FILE, Readable.from([Buffer.from(gcode)]));
+    const [own, theirs] = [await send('G0X10\n'), await send('G0X90\n')];
+    const frame = ({ md5 }: { md5: string }) => machine.answer(`${COMMAND.frame} "${md5}"`);
+    expect([frame(own), frame(theirs)]).toEqual([`${COMMAND.frame} error other file`, `${COMMAND.frame} ok`]);
+  });
+
   it('is remembered while the machine shows the way round the next one', async () => {
     await start(Infinity, 'G1X10F6000S500\n');
     await finish();

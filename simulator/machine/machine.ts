@@ -220,8 +220,10 @@ export class SimulatedMachine {
       }
       case COMMAND.start:
         return this.start(this.job, 'START_PROCESS', quoted(argument)[0] ?? argument);
-      case COMMAND.frame:
-        return this.start(this.frame, 'FRAME_WORKING', '');
+      case COMMAND.frame: {
+        const [md5 = this.frame?.md5] = quoted(argument);
+        return md5 === this.frame?.md5 ? this.start(this.frame, 'FRAME_WORKING', '') : 'error other file';
+      }
       case COMMAND.pause:
         if (!work.isAt('START_PROCESS')) return 'error nothing runs';
         this.head.pause();

@@ -36,7 +36,10 @@ export const COMMAND = {
   resume: 'M2012',
   /** Ends a job or framing: the beam is off and the head stands when it answers. */
   stop: 'M2013',
-  /** Runs the file `FRAME_FILE` again and again until `stop` → "ok" or "error …". */
+  /**
+   * `["md5"]`: runs the file `FRAME_FILE` again and again until `stop` → "ok" or "error …". When another digest is named,
+   * the file is somebody else's and nothing begins.
+   */
   frame: 'M2014',
   /** "on" or "off", from printers: standby → "ok" or "error …". A job wakes them, too. */
   standby: 'M2015',
