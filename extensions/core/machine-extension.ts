@@ -136,6 +136,7 @@ export class MachineExtension extends JobBuilder {
         await this.endOwnFraming();
         this.insistOnPlace(brought.measured);
         await this.beforeStart(brought);
+        if (!(await this.rowJobs.isFree(brought.task.id))) this.refuse('ext.rows.taken');
         return brought;
       });
       if (!job) return;
@@ -194,7 +195,10 @@ export class MachineExtension extends JobBuilder {
   private insistOnPlace(measured: string | undefined): void {
     const isChanged = this.bed.isOther(measured);
     if (!isChanged && !this.isFraming) return;
-    this.warn(isChanged ? 'v2_2.measure_surface_revolution' : 'device.process.in_walk_border_status');
+    this.refuse(isChanged ? 'v2_2.measure_surface_revolution' : 'device.process.in_walk_border_status');
+  }
+  private refuse(reason: string): never {
+    this.warn(reason);
     // The user knows why.
     throw Object.assign(new Error(ERROR_MESSAGE.CANCEL), { code: -1 });
   }

@@ -10,19 +10,25 @@ interface Job {
 }
 let noted: string[];
 let texts: Record<string, string>;
+/** What another computer has begun with, which is heard of when jobs are shared. */
+let elsewhere: Record<string, Job>;
+let heard: Record<string, Job>;
 /** What the list of jobs knows. */
 let listed: Record<string, string>;
 let contexts: Contexts;
 let jobs: RowJobs;
 beforeEach(() => {
-  [noted, listed, texts] = [[], {}, { a: 'Anna', b: 'Ben' }];
+  [noted, listed, texts, elsewhere, heard] = [[], {}, { a: 'Anna', b: 'Ben' }, {}, {}];
   let kept: Record<string, Job> = {};
   const batchTemplateService = {
     getCompleteRows: () =>
       Object.entries(texts).map(([templateId, name], order) => {
         const job = [kept[templateId], ...Object.values(kept)].find(known => known?.made?.name === name);
-        return { templateId, order, job };
+        return heard[templateId]
+          ? { templateId, order, job: heard[templateId], isElsewhere: true }
+          : { templateId, order, job };
       }),
+    shareRows: async () => void (heard = { ...elsewhere }),
     readRow: (templateId: string) => ({ name: texts[templateId] }),
     noteRowJob(templateId: string, job: Job) {
       noted.push(`${templateId}: ${job.id}`);
@@ -72,6 +78,25 @@ it('keeps a piece made of which one more is called off', () => {
   jobs.finish('first');
   send('once more', { repeated: 'first' });
   expect(jobs.takeNext()).toBe('b');
+});
+
+it('leaves a piece to another computer that was quicker, and comes back to it when all others are made', async () => {
+  prepare('a');
+  elsewhere.a = { id: 'there', isFinished: false };
+  send('here');
+  expect(await jobs.isFree('here')).toBe(false);
+  jobs.follow('');
+  // Whoever presses again has still the same job.
+  send('again');
+  expect([await jobs.isFree('again'), jobs.takeNext()]).toEqual([false, 'b']);
+  jobs.follow('');
+  prepare('b');
+  send('second');
+  expect(await jobs.isFree('second')).toBe(true);
+  jobs.finish('second');
+  prepare(jobs.takeNext()!);
+  send('instead');
+  expect([await jobs.isFree('instead'), noted.at(-1)]).toEqual([true, 'a: instead']);
 });
 
 it('forgets which rows were passed over when they are mended, or all are made once more', () => {

@@ -17,6 +17,8 @@ interface BuiltRow {
   templateId: string;
   canvasId: string;
   made?: Record<string, string>;
+  /** The row's last job by then. */
+  before?: string;
   isRestart: boolean;
 }
 
@@ -26,7 +28,7 @@ type Step =
   /** Its job is on its way to a machine. */
   | 'sending'
   | 'at work'
-  /** A machine that is out of reach may still be making it. */
+  /** A machine that is out of reach, or belongs to another computer, may still be making it. */
   | 'unheard'
   | 'made';
 
@@ -59,6 +61,8 @@ export class RowJobs {
   private prepared?: BuiltRow;
   /** By job: what is made once more isn't always what was sent last. */
   private readonly sent = new Map<string, BuiltRow>();
+  /** By job: settles when other computers know of it. */
+  private readonly shared = new Map<string, Promise<void> | undefined>();
 
   constructor(private readonly contexts: Contexts) {
     RowJobs.all.push(this);
@@ -100,7 +104,11 @@ export class RowJobs {
   /** Called before anything waits: rows may change meanwhile. */
   describe(templateId: string, canvasId: string): BuiltRow {
     const made = this.service.readRow?.(templateId, canvasId);
-    return { templateId, canvasId, made, isRestart: this.finished === this.state.rows.length };
+    const before = this.find(templateId)?.job?.id;
+    return { templateId, canvasId, made, before, isRestart: this.finished === this.state.rows.length };
+  }
+  private find(templateId: string): Row | undefined {
+    return this.state.rows.find(row => row.templateId === templateId);
   }
   prepare(row?: BuiltRow): void {
     this.prepared = row;
@@ -135,11 +143,12 @@ export class RowJobs {
       sent.get(sending)?.canvasId === canvasId ? sending : [],
     );
   }
-  private stepOf({ job }: Row): Step {
+  private stepOf({ job, isElsewhere }: Row): Step {
     if (job?.isFinished) return 'made';
     if (!job?.id) return 'left';
     if (this.sending.includes(job.id)) return 'sending';
     if (this.state.underWay.has(job.id)) return 'at work';
+    if (isElsewhere) return 'unheard';
     return RowJobs.all.some(({ state }) => state.running === job.id) ? 'unheard' : 'left';
   }
 
@@ -189,13 +198,31 @@ export class RowJobs {
     this.state.sending = row ? jobId : '';
     if (!row) return;
     this.sent.set(jobId, row);
+    this.read(row.canvasId);
+    // One more of the same is wanted, whoever has made it.
+    if (repeated !== undefined) row.before = this.find(row.templateId)?.job?.id;
+    if (this.isTaken(row)) return;
     this.note(jobId, row);
+    this.shared.set(jobId, this.service.shareRows?.());
+  }
+  /** Another computer has begun with the row since this job was built. */
+  private isTaken({ templateId, before }: BuiltRow): boolean {
+    const { job, isElsewhere = false } = this.find(templateId) ?? {};
+    return isElsewhere && job?.id !== before;
+  }
+  /** Whether the job may begin. Who can't ask other computers goes on without them. */
+  async isFree(jobId: string): Promise<boolean> {
+    const row = this.sent.get(jobId);
+    if (!row) return true;
+    await this.shared.get(jobId);
+    this.read(row.canvasId);
+    return !this.isTaken(row);
   }
   /** From now on no other machine makes this piece, even if its list is read anew. */
   private note(jobId: string, { templateId, canvasId, made }: BuiltRow): void {
     this.read(canvasId);
     // One more of a piece that is made already may be called off: the row stays made.
-    const isMade = this.state.rows.find(known => known.templateId === templateId)?.job?.isFinished;
+    const isMade = this.find(templateId)?.job?.isFinished;
     if (!isMade) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false, made }, canvasId);
     this.read(canvasId);
   }

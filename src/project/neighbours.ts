@@ -141,10 +141,10 @@ export interface BatchTemplateSide {
   /** Steps of the table, while it is on the screen. */
   undoTable(): void;
   redoTable(): void;
-  /** Rows from which a piece can be made, each with the last job that was to make it. */
+  /** Rows from which a piece can be made, each with the last job that was to make it, be it on another computer. */
   getCompleteRows(
     canvasId?: string,
-  ): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
+  ): { templateId: string; order: number; job?: { id: string; isFinished: boolean }; isElsewhere?: boolean }[];
   /** The numbers of the others, written out. */
   getRowsLeftOut(canvasId?: string): string;
   /** Columns that no piece can show, since their element is gone. */
@@ -161,6 +161,10 @@ export interface BatchTemplateSide {
   getPiecesSince(revision: number): object;
   /** True when the project didn't know of them. */
   addPieces(pieces: object): boolean;
+  /** What another computer has noted, by canvas as it is stored. Both knew the same at that revision. */
+  mergePieces(ledgers: Record<string, unknown>, revision: number): void;
+  /** Settles when other computers can know what was noted here, and what they have noted is known here. */
+  shareRows(): Promise<void>;
   /** Gives the function that takes it back. */
   restartRows(canvasId?: string): () => void;
   /** Shows a row's piece on a canvas of its own to whoever works with it. */
@@ -217,6 +221,8 @@ export interface CloudSide {
   handleSaveProject(): Promise<void>;
   /** Whether the cloud has all that the project has; nothing for a project that isn't there. */
   hasLatest(): Promise<boolean | undefined>;
+  /** Sends what has changed now, rather than soon. Settles when it is there, or can't be for the moment. */
+  share(): Promise<void>;
   /** Tells the user when the project was changed there from elsewhere. */
   tellNewerVersion(): Promise<void>;
   /** Closes the tab when everything is saved; otherwise it stays. */

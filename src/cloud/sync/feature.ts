@@ -8,7 +8,7 @@ import { cloudProjectDisasterRecovery, getCloudProjectDetail, noteOpened } from 
 import { hasLatest } from './project-sender';
 import { closeProjectUploadToCloud, handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import SyncStatus from './sync-status.vue';
-import { sendLastCover, startSynchronisation, tellNewerVersion } from './synchronise';
+import { sendLastCover, share, startSynchronisation, tellNewerVersion } from './synchronise';
 
 startSynchronisation();
 
@@ -24,6 +24,7 @@ export const synchronisation: Feature = {
       cloudProjectDisasterRecovery,
       sendLastCover,
       tellNewerVersion,
+      share,
       hasLatest: async () => (projectSource().fileType === FileType.CLOUD ? hasLatest().catch(() => false) : undefined),
     },
   },

@@ -23,7 +23,8 @@ import { isRenamed, takeName } from './project-name';
 import { readOwnState } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { recall, remember } from './sync-memory';
-import { compareWithCloud, knownRevision, lastSentRevision, setOpening } from './synchronise';
+import { knownRevision, sent } from './sent-revision';
+import { compareWithCloud, setOpening } from './synchronise';
 
 /** So long after a project is shown, its machine and parameters may still be on their way into the records. */
 const SETTLING = 2500;
@@ -147,7 +148,7 @@ export async function handleVersionOutDateUpdate(): Promise<void> {
     setToastMessage('editor.v1_0.current_network_not', 'warning');
     return;
   }
-  keepTasksSince(lastSentRevision());
+  keepTasksSince(sent.revision);
   await useCloudStorageActionStore().stop();
   await useProjectStorage().handleDeleteProjectAllData();
   await postMessageToMain(MAIN_PROCESS_EVENT.ReloadProjectView, { id });

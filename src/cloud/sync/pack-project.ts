@@ -19,6 +19,12 @@ export type ProjectState = Record<string, string>;
 export const DESIGN = '#design';
 /** Names, which others may change without making a project newer. */
 const NAMES = '#names';
+/** Followed by a canvas's id: who has got a piece of its series. */
+const PIECES = '#pieces ';
+
+/** The canvas that a part of the state belongs to. */
+export const canvasOf = (key: string): string | undefined =>
+  key === DESIGN || key === NAMES ? undefined : key.replace(PIECES, '');
 
 /** A file of the project's folder that the storage must have before anything names it there. */
 export interface NeededFile {
@@ -83,6 +89,19 @@ const pick = (row: Row | undefined, fields: readonly string[]) =>
   Object.fromEntries(fields.map(field => [field, row?.[field]]));
 const byCanvas = (rows: readonly Row[] | null | undefined) => new Map((rows ?? []).map(row => [row.canvasId, row]));
 
+type Ledger = { series?: { pieces?: { id: string; isFinished: boolean }[] }[] };
+/** Several computers may note pieces at once, each in its own order. */
+const piecesOf = ({ series = [] }: Ledger): string[] =>
+  series.flatMap(({ pieces = [] }) => pieces.map(({ id, isFinished }) => `${id} ${isFinished}`)).sort();
+
+/** By canvas, for those with a table. */
+export const ledgersOf = ({ canvasList }: ProjectRecords): Record<string, unknown> =>
+  Object.fromEntries(
+    canvasList.flatMap(({ id, extendInfo }) =>
+      extendInfo?.batchData ? [[id, extendInfo.batchData.ledger ?? {}] as [string, unknown]] : [],
+    ),
+  );
+
 /** What a project is made of, whether its records lie here or come from the cloud. */
 export async function describeProject(data: ProjectRecords): Promise<ProjectState> {
   const { project, canvasList } = data;
@@ -94,8 +113,14 @@ export async function describeProject(data: ProjectRecords): Promise<ProjectStat
     [NAMES]: await hashOf(toStableJson([project.name, project.extendInfo])),
   };
   for (const { id } of listed) {
-    const parts = [pick(canvases.get(id), CANVAS_FIELDS), pick(parameters.get(id), PARAMETER_FIELDS)];
-    state[id] = await hashOf(toStableJson(parts));
+    const canvas = pick(canvases.get(id), CANVAS_FIELDS);
+    const { batchData, ...others } = (canvas.extendInfo ?? {}) as Row;
+    if (batchData) {
+      const { ledger = {}, ...table } = batchData as Row;
+      canvas.extendInfo = { ...others, batchData: table };
+      state[PIECES + id] = await hashOf(toStableJson(piecesOf(ledger as Ledger)));
+    }
+    state[id] = await hashOf(toStableJson([canvas, pick(parameters.get(id), PARAMETER_FIELDS)]));
   }
   return state;
 }
@@ -204,7 +229,7 @@ export async function packProject(request: PackRequest): Promise<PackAnswer> {
 
   const state = await describeProject(whole);
   const changed = Object.keys(state).filter(key => state[key] !== request.state[key] || request.touched.includes(key));
-  const canvases = changed.filter(key => !key.startsWith('#'));
+  const canvases = [...new Set(changed.flatMap(key => canvasOf(key) ?? []))];
   if (isWhole || canvases.length > 1) {
     const body = await compress({ project, canvasList, processingParamsList, assetsList });
     return { body, size, name, state, changed };

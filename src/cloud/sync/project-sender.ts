@@ -9,13 +9,15 @@ import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { extraChannelsMap, sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { neighbours } from '@/project/neighbours';
 import { flushProcessParameters } from '@/project/project-mirror';
 import { projectRevision } from '@/project/project-status';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
-import type { PackedProject, ProjectState } from './pack-project';
+import { ledgersOf, type PackedProject, type ProjectState } from './pack-project';
 import { packer } from './packer';
 import { sendFiles, uploadExtraChannels } from './send-resources';
 import { takeNewName } from './project-name';
+import { knownRevision } from './sent-revision';
 import { findOwnState, leftOver, memory, predict, remember } from './sync-memory';
 
 interface ReadOptions {
@@ -114,8 +116,8 @@ export type StepResult =
   | { failure?: undefined; revision: number; cloudSyncTime: number | null; isSame: boolean };
 
 /**
- * The service knows a newer version. Maybe it is what was sent from here, and only the answer was lost: then the work
- * goes on from there. Otherwise gives the failure that is to be told.
+ * The service knows a newer version. Maybe it is what was sent from here, and only the answer was lost, or another computer
+ * makes pieces of the same series: then the work goes on from there. Otherwise gives the failure that is to be told.
  */
 async function takeOwnVersion(
   service: CloudSyncService,
@@ -124,6 +126,8 @@ async function takeOwnVersion(
 ): Promise<CloudFailure | undefined> {
   const { data: details, failure } = await service.getProjectDetail(cloudProjectId);
   if (!details) return failure;
+  // Also where the design has changed: nobody shall make a piece twice.
+  neighbours.batchTemplate.mergePieces?.(ledgersOf(details), knownRevision());
   const found = await findOwnState(details);
   if (!found) return refusal;
   useCloudSyncQueueStore().cloudSyncTime = details.project.cloudSyncTime as number;
@@ -174,12 +178,15 @@ async function sendBody(service: CloudSyncService, cloudProjectId: string, prepa
   return outcome;
 }
 
+/** So often another computer may be quicker with a series that both make. */
+const MOST_CONFLICTS = 3;
+
 /** Lets the cloud have what the project has. A change from elsewhere keeps it from that, and is never touched. */
 export async function updateProjectInfo(options: PrepareOptions): Promise<StepResult> {
   const service = new CloudSyncService(options.account);
   const sync = useCloudSyncQueueStore();
   const cloudProjectId = sync.cloudProjectId!;
-  for (let isSecond = false; ;) {
+  for (let patience = MOST_CONFLICTS; ;) {
     const more = { ...options.more, cloudProjectId, cloudSyncTime: sync.cloudSyncTime };
     const prepared = await formatProjectData({ ...options, more });
     const { size, revision, state, changed } = prepared;
@@ -189,9 +196,8 @@ export async function updateProjectInfo(options: PrepareOptions): Promise<StepRe
       if (name.failure) return { failure: name.failure, size };
       if (name.isOld) continue;
       let { data, failure } = await sendBody(service, cloudProjectId, prepared);
-      if (failure?.code === HTTP_ERROR_CODE.VERSION_OUT_OF_DATE && !isSecond) {
+      if (failure?.code === HTTP_ERROR_CODE.VERSION_OUT_OF_DATE && patience--) {
         failure = await takeOwnVersion(service, cloudProjectId, failure);
-        isSecond = true;
         if (!failure) continue;
       }
       if (failure) return { failure, size };

@@ -9,8 +9,9 @@ import { CloudProjectActionType, HTTP_ERROR_CODE, SyncStatus } from '@/recovery/
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { firstUploadProject } from './first-upload';
 import { resetProjectStatus } from './leave-cloud';
+import { isSent } from './sent-revision';
 import { handleSetToastMessage } from './sync-errors';
-import { isSent, processQueue, reUploadCloudProject, stepEnds } from './synchronise';
+import { processQueue, reUploadCloudProject, stepEnds } from './synchronise';
 
 const sync = () => useCloudSyncQueueStore();
 const isInCloud = () => projectSource().fileType === FileType.CLOUD;

@@ -1,7 +1,7 @@
 import { useCacheProjectKeyStorage } from '@/recovery/project-key-storage';
 import { projectSource } from '@/recovery/project-source';
 import type { ProjectRecords } from '@/recovery/copy-records';
-import { DESIGN, type ProjectState } from './pack-project';
+import { canvasOf, DESIGN, type ProjectState } from './pack-project';
 import { packer } from './packer';
 
 /** What is known of the project's copy in the cloud. It outlives the page, and never leaves this computer. */
@@ -39,15 +39,16 @@ const canvasesOf = (state: ProjectState) => Object.keys(state).filter(key => !ke
 
 /** What the cloud holds once a body has arrived there. */
 export function predict(state: ProjectState, canvasId?: string): ProjectState {
-  if (!canvasId) return state;
-  const others = canvasesOf(state).map(id => [id, id === canvasId ? state[id] : (memory.cloud[id] ?? '')]);
-  return { ...state, ...Object.fromEntries(others) };
+  const isSent = (key: string) => !canvasId || [undefined, canvasId].includes(canvasOf(key));
+  return Object.fromEntries(
+    Object.entries(state).map(([key, hash]) => [key, isSent(key) ? hash : (memory.cloud[key] ?? '')]),
+  );
 }
 
 /** Canvases that the cloud still has and the project hasn't any more. */
 export const leftOver = (state: ProjectState): string[] => canvasesOf(memory.cloud).filter(id => !(id in state));
 
-/** Whether the cloud holds what this project has put there, and not what somebody else has. */
+/** Whether the cloud holds what this project has put there, and not what somebody else has; pieces may have come to it. */
 export async function findOwnState(details: ProjectRecords): Promise<ProjectState | undefined> {
   const found = await packer.describeProject(details);
   const isSame = (state: ProjectState) => [DESIGN, ...canvasesOf(found)].every(key => state[key] === found[key]);

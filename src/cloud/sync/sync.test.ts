@@ -320,9 +320,10 @@ it('opens the newer version without a second answer', async () => {
   expect(idsOf(QCanvasManager.canvas!.exportCanvasProjectJSON())).toEqual(['a', 'b']);
 });
 
-it('makes no piece of a series twice because another computer has changed the project meanwhile', async () => {
-  const series = { services: { batchTemplate: BatchTemplateService } };
-  await newProject('series');
+const series = { services: { batchTemplate: BatchTemplateService } };
+/** For Anna, Ben and Cleo. */
+async function newSeries(id: string): Promise<void> {
+  await newProject(id);
   addFeature(series);
   draw(rectangle('guest'));
   const guest = { id: 'guest', name: 'Guest', type: 'TEXT', attr: { fitType: 'fit', align: 'center' } } as const;
@@ -330,9 +331,13 @@ it('makes no piece of a series twice because another computer has changed the pr
   data.addVar(guest);
   const cells = (value: string) => [{ ...createCell(guest), value }];
   data.recordTable(new Map(['Anna', 'Ben', 'Cleo'].map((name, order) => [name, { order, data: cells(name) }])));
+  await firstUploadProject('upload');
+}
+
+it('makes no piece of a series twice because another computer has changed the project meanwhile', async () => {
+  await newSeries('series');
   const make = (name: string) => BatchTemplateService.noteRowJob(name, { id: name, isFinished: true });
   const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => Boolean(job?.isFinished));
-  await firstUploadProject('upload');
   make('Anna');
   expect(await processQueue(true)).toBe('done');
   const [there] = stored();
@@ -350,6 +355,44 @@ it('makes no piece of a series twice because another computer has changed the pr
     await processQueue();
     expect(JSON.stringify(stored()[0].canvasList)).toContain('"isFinished":true');
   }, BUSY);
+});
+
+it('lets only one of two computers make a row that both begin with, and asks nobody about that', async () => {
+  await newSeries('shared');
+  const list = ['Anna', 'Ben', 'Cleo'].map(guest => ({ guest }));
+  const noteThere = (change: (jobs: Record<string, boolean>) => object) => {
+    const [there] = stored();
+    there.cloudSyncTime++;
+    const { batchData } = (there.canvasList[0] as any).extendInfo;
+    const known = Object.fromEntries(jobsThere().map(({ id, isFinished }) => [id, isFinished]));
+    const pieces = Object.entries(change(known)).map(([id, isFinished]) => {
+      const [guest, by] = id.split(' ');
+      return { id, isFinished, made: { guest }, by };
+    });
+    batchData.ledger = { series: [{ list, pieces }], meanings: { guest: 'Guest' } };
+  };
+  const jobsThere = (): { id: string; isFinished: boolean }[] =>
+    (stored()[0].canvasList[0] as any).extendInfo.batchData.ledger?.series[0].pieces ?? [];
+  const idsThere = () => jobsThere().map(({ id }) => id);
+  const begin = async (name: string) => {
+    BatchTemplateService.noteRowJob(name, { id: `${name} here`, isFinished: false });
+    await BatchTemplateService.shareRows();
+    return BatchTemplateService.getCompleteRows().map(({ job, isElsewhere }) => job && [job.id, Boolean(isElsewhere)]);
+  };
+  noteThere(() => ({ 'Anna there': false }));
+  const anna = ['Anna there', true];
+  expect(await begin('Anna')).toEqual([anna, undefined, undefined]);
+  expect(await begin('Ben')).toEqual([anna, ['Ben here', false], undefined]);
+  expect(idsThere().sort()).toEqual(['Anna there', 'Ben here']);
+  // All others are wanted once more there.
+  noteThere(() => ({ 'Anna there': true }));
+  expect(await begin('Cleo')).toEqual([anna, undefined, ['Cleo here', false]]);
+  BatchTemplateService.finishRowJob('Cleo here');
+  noteThere(known => ({ ...known, 'Ben there': false }));
+  await BatchTemplateService.shareRows();
+  expect(jobsThere()).toContainEqual(expect.objectContaining({ id: 'Cleo here', isFinished: true }));
+  expect(idsThere().sort()).toEqual(['Anna there', 'Ben there', 'Cleo here']);
+  expect([told(), sync().syncStatus]).toEqual([['editor.v1_0.uploaded_successfully'], 'sync_success']);
 });
 
 it('sends a name that was given right after opening, and takes one over that was given elsewhere', async () => {

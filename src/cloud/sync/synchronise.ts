@@ -3,7 +3,7 @@ import { getLocalUToken } from '@/platform/services/environment';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { setToastMessage } from '@/project/project-glue';
-import { projectRevision, updateProjectStatus } from '@/project/project-status';
+import { updateProjectStatus } from '@/project/project-status';
 import { FileType } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { logStorage } from '@/recovery/copy-database';
@@ -21,19 +21,13 @@ import { CloudSyncService, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
 import { CloudSyncQueueExecutor } from './executor';
 import { findNewerVersion, updateProjectInfo, type StepResult } from './project-sender';
+import { isSent, sent } from './sent-revision';
 import { forgetOutage, handleSyncBeforeErrorTips, handleSyncFail, isPassing } from './sync-errors';
 
 /** A tab that is to close waits so long for its last cover. */
 const LONGEST_COVER = 3000;
 
 const sync = () => useCloudSyncQueueStore();
-/** The revision that the cloud has. */
-let sentRevision = -1;
-export const lastSentRevision = (): number => sentRevision;
-/** The last revision that the cloud surely has. What a page gets from there when it opens is revision 0. */
-export const knownRevision = (): number => (isUnknown ? -1 : Math.max(0, sentRevision));
-export const isSent = (): boolean => projectRevision() === sentRevision;
-
 let running: Promise<unknown> | undefined;
 /** One step at a time. All of it is done for the account that it begins with, whoever signs in meanwhile. */
 export async function inTurn<Result>(step: (account: Account) => Promise<Result>): Promise<Result> {
@@ -82,14 +76,13 @@ export function setOpening(value: boolean): void {
   isOpening = value;
 }
 
-/** The project has come back from its copy: nobody knows what of it the cloud has. */
-let isUnknown = false;
+/** The project has come back from its copy. */
 export function compareWithCloud(): void {
-  isUnknown = true;
+  sent.isUnknown = true;
   executor.startListener();
   void executor.tick();
 }
-const hasChanges = () => isUnknown || sync().syncQueue.length > 0;
+const hasChanges = () => sent.isUnknown || sync().syncQueue.length > 0;
 
 export type StepEnd = 'done' | 'failing' | 'stopped';
 
@@ -127,7 +120,7 @@ async function sendChanges(account: Account, isManual: boolean): Promise<StepEnd
     );
     result = await updateProjectInfo({
       account,
-      everything: isManual || isUnknown,
+      everything: isManual || sent.isUnknown,
       isWhole: isSwitched,
       hasNewCover: takesCover && wasOld,
     });
@@ -145,11 +138,25 @@ async function sendChanges(account: Account, isManual: boolean): Promise<StepEnd
     handleSyncFail(result.failure, result.size, isManual);
     return isPassing(result.failure) ? 'failing' : 'stopped';
   }
-  isUnknown = false;
+  sent.isUnknown = false;
   if (!takesCover && !result.isSame) noteOldCover();
   await handleSyncUpdateSuccess(result);
   if (isManual && result.isSame && !store.isCloseProjectTab) setToastMessage('editor.v1_0.file_latest');
   return 'done';
+}
+
+/** Nobody who waits for that is kept longer by a silent line, in milliseconds. */
+const LONGEST_SHARING = 5000;
+
+export async function share(): Promise<void> {
+  if (projectSource().fileType !== FileType.CLOUD) return;
+  const send = async () => {
+    await useCloudStorageActionStore().flush();
+    await stepEnds();
+    await processQueue();
+  };
+  const sending = send().catch((error: unknown) => logStorage('warn', 'Changes could not be shared', error));
+  await Promise.race([sending, delay(LONGEST_SHARING)]);
 }
 
 /** Whoever makes the project now would make an old version. What comes of a step that runs, that one tells. */
@@ -196,7 +203,7 @@ export async function handleSyncUpdateSuccess(result: {
   store.setSyncErrorInfo();
   store.clear();
   forgetOutage();
-  sentRevision = revision;
+  sent.revision = revision;
   const { cloudProjectId, cloudUserId: userId } = store;
   await useProjectStorage().handleUpdateProject(
     { id, cloudProjectId, cloudSyncTime, ...(userId && { userId }) },

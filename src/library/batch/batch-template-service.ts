@@ -2,10 +2,12 @@ import { ref } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { thisComputer } from '@/platform/this-computer';
 import { useUnitData, type UnitData } from '@/project/canvas-view';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { BatchCommand } from '@/project/history/editor-commands';
 import { useOperationStore } from '@/project/history/operation-store';
+import { neighbours } from '@/project/neighbours';
 import { projectRevision } from '@/project/project-status';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -31,6 +33,7 @@ import {
   type WriteOptions,
 } from './data/stored-form';
 import { contentsOf, type RowContents, type RowJob, type StoredLedger } from './data/ledger';
+import { readLedger } from './data/stored-ledger';
 import { findExchanged, writeRowNumbers, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
@@ -114,7 +117,9 @@ export class BatchTemplateService {
   }
 
   /** The same rows without their contents, which may be large, but with their jobs. */
-  static getCompleteRows(canvasId = QCanvasManager.id): { templateId: string; order: number; job?: RowJob }[] {
+  static getCompleteRows(
+    canvasId = QCanvasManager.id,
+  ): { templateId: string; order: number; job?: RowJob; isElsewhere?: boolean }[] {
     const data = this.#data.get(canvasId);
     const varList = data?.varList ?? [];
     const known = new Set(varList.map(({ id }) => id));
@@ -123,9 +128,11 @@ export class BatchTemplateService {
     if (!data || !varList.length) return [];
     const table = data.tableData.top ?? new Map<string, BatchRow>();
     const jobs = data.ledger.jobsOf(table);
-    return [...table].flatMap(([templateId, row], order) =>
-      isFull(row) ? { templateId, order, job: jobs[order] } : [],
-    );
+    const isElsewhere = (job?: RowJob) => job?.by !== undefined && job.by !== thisComputer();
+    return [...table].flatMap(([templateId, row], order) => {
+      const job = jobs[order];
+      return isFull(row) ? { templateId, order, job, ...(isElsewhere(job) && { isElsewhere: true }) } : [];
+    });
   }
   /** Kept with the row's job, to know later whether its piece is as the table wants it. */
   static readRow(templateId: string, canvasId = QCanvasManager.id): RowContents {
@@ -156,7 +163,8 @@ export class BatchTemplateService {
   static noteRowJob(templateId: string, job: RowJob, canvasId = QCanvasManager.id): void {
     const data = this.#data.get(canvasId);
     const made = job.made ?? this.readRow(templateId, canvasId);
-    data?.ledger.note(data.tableData.top ?? new Map(), { ...job, made });
+    const by = job.id ? { by: thisComputer() } : {};
+    data?.ledger.note(data.tableData.top ?? new Map(), { ...job, ...by, made });
     data?.updateProjectTabChanged();
     this.#notedAt.set(job.id, projectRevision());
   }
@@ -193,14 +201,32 @@ export class BatchTemplateService {
     }
     return known.length > 0;
   }
+  /** Another computer has noted pieces in this project, too. Both knew the same at that revision. */
+  static mergePieces(ledgers: Record<string, unknown>, revision: number): void {
+    const isNew = (id: string, isHere: boolean) => (this.#notedAt.get(id) ?? (isHere ? 0 : -1)) > revision;
+    for (const [canvasId, ledger] of Object.entries(ledgers)) {
+      const data = this.#data.get(canvasId);
+      data?.ledger.merge(data.tableData.top ?? new Map(), readLedger(ledger) ?? { series: [], meanings: {} }, isNew);
+      data?.updateProjectTabChanged();
+    }
+  }
+  /** Settles when other computers can know what was noted here, and what they have noted is known here. */
+  static async shareRows(): Promise<void> {
+    await neighbours.cloud.share?.();
+  }
   /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
   static restartRows(canvasId = QCanvasManager.id): () => void {
     const data = this.#data.get(canvasId);
+    const before = data?.ledger.pieces ?? [];
+    const note = () => {
+      data?.updateProjectTabChanged();
+      for (const { id } of before) this.#notedAt.set(id, projectRevision());
+    };
     const takeBack = data?.ledger.restart(data.tableData.top ?? new Map());
-    data?.updateProjectTabChanged();
+    note();
     return () => {
       takeBack?.();
-      data?.updateProjectTabChanged();
+      note();
     };
   }
 

@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { partition, sortBy } from 'lodash-es';
 import { digestOf } from './contents';
 import { hasFile, type BatchRow, type BatchTable } from './table';
 
@@ -10,8 +10,10 @@ export interface RowJob {
   id: string;
   isFinished: boolean;
   made?: RowContents;
+  /** The computer that makes it. */
+  by?: string;
 }
-export type Piece = Required<RowJob>;
+export type Piece = RowJob & { made: RowContents };
 
 /** One order: its list, and who has got a piece, the newest first. */
 export interface Series {
@@ -143,6 +145,31 @@ export class Ledger {
       if (same) same.pieces = [...missing, ...same.pieces];
       else this.#series.set(crypto.randomUUID(), { list, pieces: missing });
     }
+  }
+  /**
+   * Another computer has noted pieces, too. What was noted here since both knew the same counts as it is here, and all else
+   * as it is there. `isNew` tells that of a job; whether this ledger has it decides where nobody knows.
+   */
+  merge(table: BatchTable, { series, meanings }: StoredLedger, isNew: (id: string, isHere: boolean) => boolean): void {
+    this.#meanings = new Map([...Object.entries(meanings), ...this.#meanings]);
+    const own = this.#seriesOf(table);
+    own.list = this.#rowsOf(table);
+    const left = [...series];
+    for (const one of new Set([own, ...this.#all])) {
+      const at = left.findIndex(({ list }) => this.#countSame(one.list, list) * 2 >= list.length);
+      const there = at < 0 ? [] : left.splice(at, 1)[0].pieces;
+      const here = new Set(one.pieces.map(({ id }) => id));
+      const [known, come] = partition(
+        there.filter(({ id }) => !isNew(id, here.has(id))),
+        ({ id }) => here.has(id),
+      );
+      const mine = one.pieces.filter(({ id }) => isNew(id, true));
+      // Who was second with a row gives way.
+      const all = [...come, ...mine, ...known];
+      const jobs = new Set(this.#share(one.list, all));
+      one.pieces = all.filter(piece => piece.isFinished || !mine.includes(piece) || jobs.has(piece));
+    }
+    for (const one of left) this.#series.set(crypto.randomUUID(), { ...one });
   }
   /** All pieces once more. Gives the function that takes that back: what has been made since stays made. */
   restart(table: BatchTable): () => void {

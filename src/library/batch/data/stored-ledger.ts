@@ -9,8 +9,10 @@ export const toRecords = (list: unknown) => (Array.isArray(list) ? list.filter(i
 const readTexts = (texts: unknown): Record<string, string> =>
   Object.fromEntries(Object.entries(isPlainRecord(texts) ? texts : {}).map(([name, text]) => [name, String(text)]));
 
-const readPiece = ({ id, isFinished, made }: Record<string, unknown>): Piece[] =>
-  typeof id === 'string' ? [{ id, isFinished: isFinished === true, made: readTexts(made) }] : [];
+const readPiece = ({ id, isFinished, made, by }: Record<string, unknown>): Piece[] =>
+  typeof id === 'string'
+    ? [{ id, isFinished: isFinished === true, made: readTexts(made), ...(typeof by === 'string' && { by }) }]
+    : [];
 
 export function readLedger(ledger: unknown): StoredLedger | undefined {
   if (!isPlainRecord(ledger)) return undefined;
