@@ -78,12 +78,12 @@ export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}):
     drawing,
     handlers: editorCanvasHandlers,
     workers: {
-      bool: booleans as never,
+      bool: booleans,
       clipper: () => new ClipperHelper(workers.createClipperWorker),
-      outline: () => new OutlineHelper(workers.createOutlineWorker) as never,
-      potrace: () => new PotraceHelper(workers.createPotraceWorker, workers.createSvgPathCombinedWorker) as never,
-      skPath: () => new SkPathHelper(workers.createSkPathWorker) as never,
-      centerTracing: () => new CenterTracingHelper(workers.createCenterTracingWorker) as never,
+      outline: () => new OutlineHelper(workers.createOutlineWorker),
+      potrace: () => new PotraceHelper(workers.createPotraceWorker, workers.createSvgPathCombinedWorker),
+      skPath: () => new SkPathHelper(workers.createSkPathWorker),
+      centerTracing: () => new CenterTracingHelper(workers.createCenterTracingWorker),
       simplifyPath: () => new PathSimplifyHelper(workers.createPathSimplifyWorker),
     },
     booleanService: class {

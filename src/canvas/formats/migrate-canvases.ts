@@ -3,7 +3,8 @@ import type { GroupMap } from '../contracts';
 import { defaultGroupEntry, isGroupTag } from '../grouping';
 import { withMasks, type ElementRecord } from '../model/record';
 import { FontSource } from '../model/text/text-style';
-import { joinFilterLists, type CanvasRecord } from './stored-canvas';
+import { joinFilterLists } from './filter-lists';
+import type { CanvasRecord } from './stored-canvas';
 import {
   getFontAttrs,
   pickMigrationLayerColor,

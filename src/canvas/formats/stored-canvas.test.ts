@@ -4,13 +4,8 @@ import type { ElementRecord } from '../model/record';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import { createTestCanvas, shapeRecord } from '../q-canvas/testing/test-canvas';
 import { checkAndPreprocessDisplays, type TextLayoutReader } from './migrate-canvases';
-import {
-  CanvasJsonConverter,
-  IDS_RENEWED,
-  joinFilterLists,
-  RECORDS_UNREADABLE,
-  type CanvasRecord,
-} from './stored-canvas';
+import { IDS_RENEWED, RECORDS_UNREADABLE, type CanvasRecord } from './stored-canvas';
+import { CanvasJsonConverter, joinFilterLists } from './filter-lists';
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});

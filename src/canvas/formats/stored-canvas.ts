@@ -10,6 +10,7 @@ import type { LayerEntry } from '../q-canvas/config-manager';
 import type { AddByJSONOptions } from '../q-canvas/elements';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import { warnOfRepeatedCall } from './call-interval';
+import { CanvasJsonConverter, readBitmapFilters } from './filter-lists';
 
 /** A canvas as project files, the crash-recovery cache and the cloud keep it. */
 export interface CanvasRecord {
@@ -35,35 +36,6 @@ export const RECORDS_UNREADABLE = 'RECORDS_UNREADABLE';
 
 /** Canvas event: (`{id, formerId}` …) of elements whose id another one had, too; their settings need a copy. */
 export const IDS_RENEWED = 'IDS_RENEWED';
-
-/** Older versions know only the other filters: these two are stored beside them. */
-const LATER_FILTERS = ['halftone', 'colorSeparation'];
-
-export class CanvasJsonConverter {
-  static #instance: CanvasJsonConverter | undefined;
-  static getInstance(): CanvasJsonConverter {
-    return (this.#instance ??= new CanvasJsonConverter());
-  }
-
-  convertCanvasJSON(records: readonly ElementRecord[]): ElementRecord[] {
-    return records.map(record => (record.type === DISPLAY_TYPE.BITMAP ? this.adaptBitmapData(record) : record));
-  }
-
-  adaptBitmapData(record: ElementRecord): ElementRecord {
-    const filters: string[] = record.filterList ?? [];
-    return {
-      ...record,
-      filterList: filters.filter(filter => !LATER_FILTERS.includes(filter)),
-      filterList_V2: filters.filter(filter => LATER_FILTERS.includes(filter)),
-    };
-  }
-}
-
-/** One list of filters again. Some files name the later ones in both. */
-export function joinFilterLists(record: ElementRecord): ElementRecord {
-  const { filterList = [], filterList_V2, ...rest } = record;
-  return { ...rest, filterList: [...new Set([...filterList, ...(filterList_V2 ?? [])])] };
-}
 
 /** It is there only while it is being written. */
 const isEmptyText = (element: SceneElement & { text?: string }): boolean =>
@@ -160,7 +132,7 @@ export class StoredCanvasMixin {
     const near = away.length ? all.filter(display => !away.includes(display)) : all;
     const { records, unreadable, renewedIds } = checkElementRecords(near);
     for (const display of records) display.id ??= nanoid();
-    const ids = new Set<string>(
+    const ids = new Set(
       this.importDisplayJSON(records, {
         createNewID: false,
         createNewGroupTag: false,
@@ -189,11 +161,22 @@ export class StoredCanvasMixin {
     this.emit(RECORDS_UNREADABLE, records);
   }
 
+  /** Answers the new elements' records, or their ids. */
+  importDisplayJSON(
+    this: QCanvas,
+    records: readonly ElementRecord[] | null | undefined,
+    options: ImportDisplayOptions & { returnType: 'id' },
+  ): string[];
+  importDisplayJSON(
+    this: QCanvas,
+    records: readonly ElementRecord[] | null | undefined,
+    options?: ImportDisplayOptions,
+  ): ElementRecord[];
   importDisplayJSON(
     this: QCanvas,
     records: readonly ElementRecord[] | null | undefined,
     options: ImportDisplayOptions = {},
-  ): any[] {
+  ): (string | ElementRecord)[] {
     const { needRecord = true, autoSelected = true, returnType = 'json', ...addOptions } = options;
     if (!Array.isArray(records) || !records.length) return [];
     const groupsBefore = new Set(Object.keys(this.groupMap));
@@ -210,12 +193,8 @@ export class StoredCanvasMixin {
     return this.describeAdded(elements, returnType);
   }
 
-  describeAdded(this: QCanvas, elements: SceneElement[], returnType: string): unknown[] {
+  describeAdded(this: QCanvas, elements: SceneElement[], returnType: string): (string | ElementRecord)[] {
     if (returnType === 'json') return this.recordsOf(elements);
     return returnType === 'id' ? elements.map(({ id }) => id) : [];
   }
-}
-
-function readBitmapFilters(record: ElementRecord): ElementRecord {
-  return record.type === DISPLAY_TYPE.BITMAP && record.filterList_V2 ? joinFilterLists(record) : record;
 }

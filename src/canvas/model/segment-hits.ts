@@ -30,37 +30,6 @@ function findNodeNearPoint(paths: readonly PathData[], point: PointLike, radius:
   return best;
 }
 
-export interface CommandEnd {
-  displayId: string;
-  position: PointLike;
-  preCommand: PathCommand | null;
-  curCommand: PathCommand;
-}
-
-export function findCommandEndNearPoint(
-  entries: readonly { pathData: PathData; display: { id: string } }[],
-  point: PointLike,
-  radius: number,
-): CommandEnd | undefined {
-  let best: CommandEnd | undefined;
-  let bestDistance = radius;
-  for (const { pathData, display } of entries) {
-    let previous: PathCommand | null = null;
-    for (const command of pathData.iterateCommands()) {
-      if (command.values?.length) {
-        const [x, y] = command.values.slice(-2);
-        const distance = Math.hypot(x - point.x, y - point.y);
-        if (distance < bestDistance) {
-          bestDistance = distance;
-          best = { displayId: display.id, position: { x, y }, preCommand: previous, curCommand: command };
-        }
-      }
-      previous = command;
-    }
-  }
-  return best;
-}
-
 /** Control box of a command; a curve never leaves it. */
 function commandDistance(from: PointLike, { values }: PathCommand, start: PointLike, { x, y }: PointLike): number {
   let minX = from.x;
@@ -130,6 +99,31 @@ function findNearSegments(path: PathData, point: PointLike, reach: number): Segm
   return segments;
 }
 
+interface Aim {
+  paths: { id: string; path: PathData }[];
+  target: PointLike;
+  /** How far from the target a segment may lie. */
+  reach: number;
+  /** What is nearer than this lies on it. */
+  exact: number;
+}
+
+/** Where a search looks: exactly at the node that lies near the point, else around the point itself. */
+function takeAim(elements: readonly CanvasElement[], point: PointLike, threshold: number, container: SceneNode): Aim {
+  const global = container.toGlobal(point);
+  const tolerance = threshold / zoomOf(container);
+  const exact = EXACT_PIXELS / zoomOf(container);
+  const paths = elements
+    .filter(element => isNearBounds(element, threshold, global))
+    .map(element => ({ id: element.id, path: getPathWithin(element, container) }));
+  const node = findNodeNearPoint(
+    paths.map(({ path }) => path),
+    point,
+    tolerance,
+  );
+  return { paths, target: node ?? point, reach: node ? exact : tolerance, exact };
+}
+
 /** The flattened segments that lie at the point: all that meet in a node near it, else the nearest one. */
 export function findNearestSegments(
   elements: readonly CanvasElement[],
@@ -138,21 +132,12 @@ export function findNearestSegments(
   container: SceneNode,
   out?: PointLike,
 ): number[][] {
-  const global = container.toGlobal(point);
-  const exact = EXACT_PIXELS / zoomOf(container);
-  let reach = threshold / zoomOf(container);
-  const paths = elements
-    .filter(element => isNearBounds(element, threshold, global))
-    .map(element => getPathWithin(element, container));
-  const node = findNodeNearPoint(paths, point, reach);
-  if (node) reach = exact;
-  const target = node ?? point;
-
+  const { paths, target, reach, exact } = takeAim(elements, point, threshold, container);
   const atPoint: number[][] = [];
   let best: number[] | undefined;
   let bestDistance = NO_HIT_DISTANCE;
   const nearest = { x: 0, y: 0 };
-  for (const path of paths) {
+  for (const { path } of paths) {
     for (const { points } of findNearSegments(path, target, reach)) {
       const distance = distanceToPolylines(target, [points], reach, nearest);
       if (distance < bestDistance) {
@@ -183,30 +168,37 @@ export interface HitDisplayInfo {
   curveCpInfos: CurveControlPoints[];
 }
 
-function createHitInfoRecords() {
-  return {
-    hitDisplayInfo: {
-      points: null,
-      curveIdx: 0,
-      hitConnectPoint: false,
-      displayId: '',
-      hitCenterPoint: false,
-      hitCenterPointP: null,
-      curveCpInfos: [],
-    } as HitDisplayInfo,
-    centerInfo: { position: null as PointLike | null, curveIdx: 0, displayId: '' },
-    minDistInfo: {
-      dist: NO_HIT_DISTANCE,
-      points: [] as number[],
-      curveIdx: 0,
-      displayId: '',
-      pointInLine: null as PointLike | null,
-    },
-    allZeroInfo: { points: [] as number[][], curveIdx: 0, hitConnectPoint: false, displayId: '' },
-  };
+/** The nearest segment of a path, with all that the search has come near to. */
+interface PathHit {
+  distance: number;
+  segment: Segment;
+  /** The nearest place on it. */
+  place: PointLike;
+  /** The middle of a segment that lies at the point, and its contour. */
+  centre?: { position: PointLike; contour: number };
+  curveCpInfos: CurveControlPoints[];
 }
 
-const curves = new BezierCurveUtil();
+function hitPath(
+  path: PathData,
+  { target, reach, exact }: Aim,
+  isAtPoint: (place: PointLike) => boolean,
+): PathHit | undefined {
+  let best: Pick<PathHit, 'distance' | 'segment' | 'place'> | undefined;
+  let centre: PathHit['centre'];
+  const curveCpInfos: CurveControlPoints[] = [];
+  const nearest = { x: 0, y: 0 };
+  for (const segment of findNearSegments(path, target, reach)) {
+    const distance = distanceToPolylines(target, [segment.points], reach, nearest);
+    const isNearer = distance < (best?.distance ?? NO_HIT_DISTANCE);
+    if (isNearer) best = { distance, segment, place: { ...nearest } };
+    if (!isNearer && distance >= exact) continue;
+    const { center, info } = describeSegment(segment);
+    curveCpInfos.push(info);
+    if (center && isAtPoint(center)) centre = { position: center, contour: segment.contour };
+  }
+  return best && { ...best, centre, curveCpInfos };
+}
 
 /** The one segment at the point, with what the node editor shows of it; `out` gets the nearest point on it. */
 export function hitCurveOnDisplays(
@@ -216,61 +208,32 @@ export function hitCurveOnDisplays(
   container: SceneNode,
   out: PointLike,
 ): HitDisplayInfo[] | undefined {
-  const global = container.toGlobal(point);
+  const aim = takeAim(elements, point, threshold, container);
   const tolerance = threshold / zoomOf(container);
-  const exact = EXACT_PIXELS / zoomOf(container);
-  const candidates = elements
-    .filter(element => isNearBounds(element, threshold, global))
-    .map(display => ({ display, pathData: getPathWithin(display, container) }));
-  const node = findNodeNearPoint(
-    candidates.map(({ pathData }) => pathData),
-    point,
-    tolerance,
-  );
-  const target = node ?? point;
-  const reach = node ? exact : tolerance;
-
-  let best: HitDisplayInfo | undefined;
-  let bestDistance = NO_HIT_DISTANCE;
-  for (const { display, pathData } of candidates) {
-    const { hitDisplayInfo, centerInfo, minDistInfo, allZeroInfo } = createHitInfoRecords();
-    const curveCpInfos: CurveControlPoints[] = [];
-    const nearest = { x: 0, y: 0 };
-    for (const segment of findNearSegments(pathData, target, reach)) {
-      const { points, contour: curveIdx } = segment;
-      const distance = distanceToPolylines(target, [points], reach, nearest);
-      const isNearer = distance < minDistInfo.dist;
-      if (isNearer) {
-        const pointInLine = { ...nearest };
-        Object.assign(minDistInfo, { dist: distance, points, curveIdx, displayId: display.id, pointInLine });
-      }
-      if (distance < exact) {
-        allZeroInfo.points.push(points);
-        Object.assign(allZeroInfo, { curveIdx, displayId: display.id });
-      } else if (!isNearer) continue;
-
-      const { center, info } = describeSegment(segment);
-      curveCpInfos.push(info);
-      if (center && pointDistance(center, point) < tolerance) {
-        Object.assign(centerInfo, { position: center, curveIdx, displayId: display.id });
-      }
-    }
-    if (!(minDistInfo.dist < bestDistance) || !minDistInfo.points.length) continue;
-    bestDistance = minDistInfo.dist;
-    Object.assign(out, minDistInfo.pointInLine);
-    const hitCenterPoint = !!centerInfo.position && centerInfo.curveIdx === minDistInfo.curveIdx;
-    best = {
-      ...hitDisplayInfo,
-      points: [minDistInfo.points],
-      curveIdx: minDistInfo.curveIdx,
-      displayId: display.id,
-      hitCenterPoint,
-      hitCenterPointP: hitCenterPoint ? centerInfo.position : null,
-      curveCpInfos,
-    };
+  const isAtPoint = (place: PointLike) => pointDistance(place, point) < tolerance;
+  let best: (PathHit & { displayId: string }) | undefined;
+  for (const { id, path } of aim.paths) {
+    const hit = hitPath(path, aim, isAtPoint);
+    if (hit && hit.distance < (best?.distance ?? NO_HIT_DISTANCE)) best = { ...hit, displayId: id };
   }
-  return best && [best];
+  if (!best) return undefined;
+  const { segment, place, centre, displayId, curveCpInfos } = best;
+  Object.assign(out, place);
+  const middle = centre?.contour === segment.contour ? centre.position : null;
+  return [
+    {
+      points: [segment.points],
+      curveIdx: segment.contour,
+      hitConnectPoint: false,
+      displayId,
+      hitCenterPoint: middle !== null,
+      hitCenterPointP: middle,
+      curveCpInfos,
+    },
+  ];
 }
+
+const curves = new BezierCurveUtil();
 
 function describeSegment({ cmd, points, from, start }: Segment): { center?: PointLike; info: CurveControlPoints } {
   if (points.length <= 4) {

@@ -1,4 +1,5 @@
-import type { RectangleLike } from '@/geometry/rectangle';
+import type { PointLike } from '@/geometry/point';
+import type { BitmapOutline, VectorOutline } from '@/workers/clients/outline';
 import type { ElementRecord, SceneElement } from '../contracts';
 import type { SceneNode } from '../scene';
 import type { ElementQuery } from './display-layer';
@@ -55,18 +56,6 @@ export interface OutlineRequest {
 
 /** What an outline is made from, in the form that the polygon worker takes. */
 export interface OutlineInfo {
-  bitmapData?: {
-    bitmapShot: { width: number; canvas: { width: number } };
-    pathPointsList: unknown[];
-    extendPoints?: unknown;
-    bitmapScale?: number;
-    bounds?: RectangleLike;
-    dPath?: string;
-  };
-  vectorData?: {
-    openPathPointsList: unknown[];
-    closePathPointsList: unknown[];
-    shapeExtendPoints?: unknown;
-    vectorDisplays?: unknown[];
-  };
+  bitmapData?: BitmapOutline & { pathPointsList: PointLike[][] };
+  vectorData?: VectorOutline & { openPathPointsList: PointLike[][]; closePathPointsList: PointLike[][] };
 }

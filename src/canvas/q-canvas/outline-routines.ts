@@ -152,7 +152,7 @@ export async function traceCanvas({ canvas }: { canvas: HTMLCanvasElement }): Pr
     data[i] = data[i + 1] = data[i + 2] = 0;
     data[i + 3] = data[i + 3] < 128 ? 0 : 255;
   }
-  const d = await WorkerManager.potraceWorker.convertToSvgPath(pixels, TRACE_OPTIONS);
+  const traced = await WorkerManager.potraceWorker.convertToSvgPath(pixels, TRACE_OPTIONS);
   const back = { a: 1, b: 0, c: 0, d: 1, tx: -TRACE_BORDER, ty: -TRACE_BORDER };
-  return new PathData().addString(d, back).toString();
+  return new PathData().addString(traced as string, back).toString();
 }

@@ -1,49 +1,20 @@
-import type { AddCallback } from '@/workers/worker-pool';
+import type { OutlineHelper } from '@/workers/clients/outline';
+import type { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
+import type { ClipperHelper } from '@/workers/clients/shapes';
+import type { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
 
-/** What the canvas asks of the page's workers; the pages hand in how each client is made. */
-export interface BooleanClient {
-  bool(request: { op: string; pathInfos: unknown[] }): {
-    runTask(): Promise<{ dPath: string; fillRule: string }>;
-    cancelTask(): void;
-  };
-}
-export interface ClipperClient {
-  scaleOffsetPoints(data: {
-    pointsList: unknown[];
-    options: { joinType?: unknown; endType?: unknown; pointScale: number; offsetScale: number; offset: number };
-  }): Promise<any>;
-  area(data: { points: unknown }): Promise<number>;
-  boolCalculate(data: unknown): Promise<any>;
-  destroy(): void;
-}
-export interface OutlineClient {
-  genOutline(offset: number, options: unknown, info: unknown): Promise<string>;
-  destroy(): void;
-}
-export interface TracingClient {
-  convertToSvgPath(image: unknown, options?: unknown, addCallback?: AddCallback): Promise<any>;
-  /** Puts the outlines of each colour that belong together into one path. */
-  combinedPath<Item extends { path: unknown }>(items: Item[]): Promise<Item[]>;
-}
-export interface CenterTracingClient {
-  genCenterTrace(images: unknown[], options?: unknown, progressCallback?: (progress: unknown) => void): Promise<any>;
-}
-export interface SkPathClient {
-  readonly id: string;
-  boolOp(data: unknown): Promise<{ dPath: string; fillRule: string } | null>;
-  destroy(): void;
-}
-
+/** What is asked of the page's workers; the pages hand in how each client is made. */
 interface WorkerClients {
-  bool: BooleanClient;
-  clipper: ClipperClient;
-  outline: OutlineClient;
-  potrace: TracingClient;
-  projectCache: any;
-  actionSyncCloud: any;
-  skPath: SkPathClient;
-  centerTracing: CenterTracingClient;
-  simplifyPath: any;
+  bool: skPathBoolHelper;
+  clipper: Pick<ClipperHelper, 'scaleOffsetPoints' | 'area' | 'boolCalculate' | 'destroy'>;
+  outline: Pick<OutlineHelper, 'genOutline' | 'destroy'>;
+  potrace: Pick<PotraceHelper, 'convertToSvgPath' | 'combinedPath'>;
+  skPath: Pick<SkPathHelper, 'id' | 'boolOp' | 'destroy'>;
+  centerTracing: Pick<CenterTracingHelper, 'genCenterTrace'>;
+  simplifyPath: Pick<PathSimplifyHelper, 'simplifyPath'>;
+  /** Merge the changes of a project, for its copy and for its text. */
+  actionSyncCloud: { appendTask(task: unknown): void; fetchCloudSyncUpdateInfo(): Promise<Map<string, unknown>> };
+  projectCache: { fetchProjectCacheUpdateInfo(projectData: unknown, existingFiles: string[]): Promise<unknown> };
 }
 
 /** One client of each worker for the whole page, made when it is first asked for. */
@@ -94,7 +65,7 @@ export class WorkerManager {
   }
 
   /** A client of the caller's own. */
-  static getBoolOpHelper(): BooleanClient {
+  static getBoolOpHelper(): skPathBoolHelper {
     return this.#make('bool');
   }
 

@@ -1,6 +1,8 @@
+import type { PointLike } from '@/geometry/point';
 import type { OutlineInfo } from '@/canvas/q-canvas/image-tools';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
+import type { ColourPath, Pixels, PotraceOptions } from '@/workers/clients/tracing';
 import type { AddCallback } from '@/workers/worker-pool';
 
 /** Points are multiplied by this before polygons are offset, and divided after. */
@@ -29,7 +31,7 @@ async function offsetOutlines({ bitmapData, vectorData }: OutlineInfo, offset: n
     }
     if (!vectorData) return;
     // A closed outline without an area is a line there and back.
-    const closed: unknown[] = [];
+    const closed: PointLike[][] = [];
     for (const points of vectorData.closePathPointsList)
       if ((await clipper.area({ points })) === 0) vectorData.openPathPointsList.push(points);
       else closed.push(points);
@@ -54,13 +56,17 @@ export async function extractContours(canvas: QCanvas | undefined, ids?: string[
 }
 
 /** With `layeredByColor`, a list of paths for each colour; else one path text. */
-export async function convertToSvgPath(image: unknown, options?: unknown, addCallback?: AddCallback): Promise<any> {
+export async function convertToSvgPath(
+  image: Pixels,
+  options?: PotraceOptions,
+  addCallback?: AddCallback,
+): Promise<string | ColourPath[]> {
   const result = await WorkerManager.potraceWorker.convertToSvgPath(image, options, addCallback);
   return Array.isArray(result) ? WorkerManager.potraceWorker.combinedPath(result) : result;
 }
 
 export const genCenterTrace = (
-  images: unknown[],
-  options?: unknown,
-  callback?: (progress: unknown) => void,
-): Promise<any> => WorkerManager.centerTracingWorker.genCenterTrace(images, options, callback);
+  images: Pixels[],
+  options?: { aberrationThreshold?: number },
+  addCallback?: AddCallback,
+): Promise<string[] | string> => WorkerManager.centerTracingWorker.genCenterTrace(images, options, addCallback);

@@ -149,8 +149,8 @@ describe('outlines', () => {
       destroy: vi.fn(),
     };
     const outline = { genOutline: vi.fn(async () => 'M0,0'), destroy: vi.fn() };
-    WorkerManager.provide({ clipper: () => clipper, outline: () => outline });
-    const vectorData = { openPathPointsList: ['open'], closePathPointsList: ['flat', 'square'] };
+    WorkerManager.provide({ clipper: () => clipper as never, outline: () => outline });
+    const vectorData = { openPathPointsList: ['open'], closePathPointsList: ['flat', 'square'] } as never;
     expect(await QCanvasManager.getOutlinePath({ vectorData }, 2)).toBe('M0,0');
     expect(vectorData).toMatchObject({ openPathPointsList: ['open', 'flat'], closePathPointsList: ['square'] });
     expect(clipper.destroy).toHaveBeenCalledOnce();

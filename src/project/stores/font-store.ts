@@ -55,8 +55,8 @@ export const useFontStore = defineStore('fontStore', () => {
 
   /** One path along the middle of the strokes, or nothing. */
   async function genSingleLineText(
-    imageData: unknown,
-    { params = { aberrationThreshold: 125 } }: { params?: Record<string, unknown> } = {},
+    imageData: ImageData,
+    { params = { aberrationThreshold: 125 } }: { params?: { aberrationThreshold?: number } } = {},
   ): Promise<string> {
     const result = await QCanvasManager.genCenterTrace([imageData], params);
     return !result || result === 'cancel' ? '' : (result[0] ?? '');

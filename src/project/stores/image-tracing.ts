@@ -103,7 +103,7 @@ async function traceCentres(
   clearTaskList();
   const guard = setTimeout(() => terminateTask(key), LONGEST_CENTRE_TRACE);
   try {
-    return await QCanvasManager.genCenterTrace([pixels], params as never, addTask as never);
+    return await QCanvasManager.genCenterTrace([pixels], params, addTask);
   } finally {
     clearTimeout(guard);
   }

@@ -21,7 +21,7 @@ const orOutcome = async <Value>(run: () => Promise<Value>): Promise<Value | stri
   }
 };
 
-interface Pixels {
+export interface Pixels {
   data: Uint8ClampedArray;
   width: number;
   height: number;
@@ -36,7 +36,7 @@ export class CenterTracingHelper extends WorkerPool {
   /** One path text for each picture. The pixels move to the worker: copying those of a photo would stop the page. */
   genCenterTrace(
     images: Pixels[],
-    { aberrationThreshold }: { aberrationThreshold: number },
+    { aberrationThreshold }: { aberrationThreshold?: number } = {},
     addCallback?: AddCallback,
   ): Promise<string[] | string> {
     const trace = async ({ data, width, height }: Pixels) => {

@@ -17,7 +17,8 @@ import { SkiaJoinType } from '@/project/editor-constants';
 import { DISPLAY_TYPE, GRAPHICS_CURVES_SETTING_MAP, type GRAPHICS_CURVES_QUALITY } from '@/protocol/canvas-defaults';
 import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
-import { type BooleanRequest, type skPathBoolHelper } from '@/workers/clients/path-boolean';
+import type { BooleanRequest } from '@/workers/clients/path-boolean';
+import type { ClipTypeName } from '@/workers/polygon-clipping';
 import { QCanvasManager } from '../../canvases/registry';
 import type { ContentRecord } from '../../clipboard/content-record';
 import { VERSION } from '../../document/build';
@@ -136,13 +137,13 @@ export const elementActions = (state: EditorState) => {
   ): Promise<{ dPath: string; fillRule?: string } | undefined> {
     if (usesClipper())
       try {
-        return { dPath: (await WorkerManager.clipperWorker.boolCalculate({ type, info })) as string };
+        return { dPath: await WorkerManager.clipperWorker.boolCalculate({ type: type as ClipTypeName, info }) };
       } finally {
         WorkerManager.destroyClipperHelper();
       }
     const { skiaData } = info;
     if (!skiaData) return { dPath: '' };
-    const client = WorkerManager.getBoolOpHelper() as unknown as skPathBoolHelper;
+    const client = WorkerManager.getBoolOpHelper();
     client.init(skiaData as BooleanRequest, () => {});
     const task = {
       runTask: () => client.runTask(),
