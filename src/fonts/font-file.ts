@@ -171,7 +171,7 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
     | { usWeightClass?: number; usWidthClass?: number; fsSelection?: { italic?: boolean; oblique?: boolean } }
     | undefined;
   let drawn: FontkitFont | undefined;
-  const drawing = () => (drawn ??= instance ? (font.getVariation(instance.settings) as unknown as FontkitFont) : font);
+  const drawing = () => (drawn ??= instance ? (font.getVariation(instance.settings) as FontkitFont) : font);
   const name = instance && first(instance.names);
   return {
     type: font.type,
@@ -240,7 +240,7 @@ export async function readFontFile(bytes: Uint8Array): Promise<FontFileFace[]> {
   if (isStrokeFont(bytes)) return [readStrokeFont(new TextDecoder().decode(bytes))];
   parser ??= import('fontkit');
   const { create } = await parser;
-  const opened = create(bytes as never) as unknown as FontkitFont;
+  const opened = create(bytes as never) as FontkitFont;
   const members = opened.fonts ?? [opened];
   return members.flatMap(font => variationsOf(font) ?? [faceOf(font)]);
 }

@@ -83,7 +83,7 @@ export class StrokeBoundsCollector implements PathConsumer {
     const end = { x: -back.x, y: -back.y };
     this.addSides(from, start);
     this.addSides(to, end);
-    if (points.length === 4) this.addCurve(points as unknown as PointLike[]);
+    if (points.length === 4) this.addCurve(points as PointLike[]);
     if (this.last) this.addJoin(from, this.last.direction, start);
     this.first ??= { point: from, direction: start };
     this.last = { point: to, direction: end };

@@ -48,7 +48,7 @@ export const useCanvasStorage = () => {
     }
     const keyId = tableIdMapManager.getItem(TYPE, canvas.id) ?? tableIdMapManager.setItem(TYPE, canvas.id);
     const live = await projectSource().readCanvas(canvas.id);
-    const row = { keyId, ...(await buildRow(live ?? (cloneDeep(canvas) as unknown as CanvasRecord))) };
+    const row = { keyId, ...(await buildRow(live ?? (cloneDeep(canvas) as CanvasRecord))) };
     if (record) addItem('新建画布', OperationEventType.ADD, row);
     await store.updateCanvas([{ ...row, createTime: Date.now(), updateTime: null }]);
     await handleUpdateCanvasToProject(record);

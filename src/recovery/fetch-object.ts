@@ -28,7 +28,7 @@ async function fetchObject(url: string): Promise<Blob> {
 }
 
 /** Some objects are JSON texts that hold the text once more. */
-export async function fetchJsonObject<Content = any>(url: string): Promise<Content> {
+export async function fetchJsonObject<Content = unknown>(url: string): Promise<Content> {
   const content: unknown = JSON.parse(await (await fetchObject(url)).text());
   return (typeof content === 'string' ? JSON.parse(content) : content) as Content;
 }

@@ -1,9 +1,7 @@
 import { MachineSocket, type MachineSocketCommand } from './machine-socket';
 import { serveWorker } from './worker-shell';
 
-const machine = new MachineSocket(message =>
-  (self as unknown as { postMessage(data: unknown): void }).postMessage(message),
-);
+const machine = new MachineSocket(message => self.postMessage(message));
 
 serveWorker({
   createSocket: (request: { url: string }) => machine.createSocket(request),

@@ -11,7 +11,7 @@ export interface PoolTask {
 export interface PoolReply {
   success: boolean;
   pid?: string;
-  data: any;
+  data: unknown;
   /** Why the handler failed. */
   error?: unknown;
 }
@@ -26,6 +26,6 @@ export interface WorkerRequest {
 export interface WorkerReply {
   type: string;
   reqId?: string;
-  data?: any;
+  data?: unknown;
   error?: unknown;
 }

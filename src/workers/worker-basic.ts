@@ -9,7 +9,7 @@ import type { WorkerFactory } from './worker-pool';
  */
 export class WorkerBasic extends EventEmitter {
   worker: Worker | undefined;
-  private readonly pending = new PendingRequests<any>();
+  private readonly pending = new PendingRequests<unknown>();
 
   constructor(create: WorkerFactory) {
     super();
@@ -24,7 +24,7 @@ export class WorkerBasic extends EventEmitter {
   }
 
   /** A `timeout` of 0 waits without limit. */
-  request<Result = any>(
+  request<Result = unknown>(
     message: { type: string; data?: unknown; transfer?: Transferable[] },
     timeout = 0,
   ): Promise<Result> {

@@ -25,7 +25,7 @@ const unpack = (result: unknown) =>
  * Makes a page worker out of plain functions: each is called by its name, with a pool task's
  * parameters or with a request's data. Every call is answered, also when it fails.
  */
-export function serveWorker(handlers: Handlers, scope = globalThis as unknown as WorkerScope): void {
+export function serveWorker(handlers: Handlers, scope = globalThis as WorkerScope): void {
   const run = async (type: string, args: unknown[]) => {
     const handler = Object.hasOwn(handlers, type) ? handlers[type] : undefined;
     if (!handler) throw new Error(`This worker has no "${type}".`);

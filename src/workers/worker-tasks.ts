@@ -2,7 +2,7 @@ import { PendingRequests } from '@/protocol/correlation';
 
 /** One worker, made when it is first asked and again after a failure. Every request is answered or fails. */
 export class WorkerTasks {
-  readonly #pending = new PendingRequests<any>();
+  readonly #pending = new PendingRequests<unknown>();
   #worker: Worker | undefined;
 
   constructor(private readonly create: () => Worker) {}

@@ -44,7 +44,7 @@ export async function openProjectWithMachines(...given: Parameters<typeof openEd
   const contexts = {
     appContext: { editorStore: editor, batchTemplateService: {} },
     deviceContext: {},
-  } as unknown as Contexts;
+  } as Contexts;
   vi.spyOn(ExtManager, 'load').mockImplementation(async (extId, info) => {
     const { Ext } = packages[extId as keyof typeof packages] as { Ext: ReturnType<typeof extensionOf> };
     const ext = Object.assign(new Ext(contexts), { onActive: () => {} });

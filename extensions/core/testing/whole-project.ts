@@ -27,13 +27,13 @@ import { openProjectWithMachines } from './project-with-machines';
 
 /** What page workers do, by the names of their files. */
 const WORKERS: Record<string, Handlers> = {
-  'sk-path-bool': { boolOp: combineChunk as never },
-  'sk-path': { boolOp: combinePaths as never },
-  outline: outline as never,
-  clipper: clipping as never,
+  'sk-path-bool': { boolOp: combineChunk },
+  'sk-path': { boolOp: combinePaths },
+  outline,
+  clipper: clipping,
   'path-simplify': { simplifyPath },
-  potrace: { imageDataToBitmap, findPath } as never,
-  'svg-path-combined': { combinedPath } as never,
+  potrace: { imageDataToBitmap, findPath },
+  'svg-path-combined': { combinedPath },
   picture: { encode: ({ picture }: { picture: Pixels }) => toFile(picture) },
 };
 

@@ -13,8 +13,8 @@ import { previewGraphics } from './preview-graphics';
 export interface CheckedCanvas {
   viewport: SceneNode;
   selected: CanvasElement[];
-  getViewportDisplayObjects(query?: any): CanvasElement[];
-  getDisplaysBounds?(query: any): RectangleLike;
+  getViewportDisplayObjects(query?: unknown): CanvasElement[];
+  getDisplaysBounds?(query: unknown): RectangleLike;
 }
 
 interface StrokedElement extends CanvasElement {

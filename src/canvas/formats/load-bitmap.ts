@@ -21,7 +21,7 @@ export interface BitmapResource {
 const PIXEL = 25.4 / 72;
 
 registerResourceLoader('bitmap', async resource => {
-  const { source, file, format = 'png', extraChannels, ...size } = resource as unknown as BitmapResource;
+  const { source, file, format = 'png', extraChannels, ...size } = resource as BitmapResource;
   const pixels = getImageSize(source);
   if (!pixels.width || !pixels.height) return { result: null };
   const { width = pixels.width * PIXEL, height = pixels.height * PIXEL } = size;

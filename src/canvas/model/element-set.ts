@@ -35,7 +35,7 @@ export function calcObjsBounds(
 
 interface ElementCanvas {
   viewport: SceneNode;
-  getViewportDisplayObjects(query?: any): CanvasElement[];
+  getViewportDisplayObjects(query?: unknown): CanvasElement[];
 }
 
 export interface GroupRectOptions {

@@ -81,7 +81,7 @@ export class DisplayLayerMixin {
     };
     if (!isBitmap) attributes.enableFill = this.globalManager.enableFill;
     // Reading restyles the element: ten thousand of them are opened faster when nothing is read that is so already.
-    const present = element as unknown as ElementRecord;
+    const present = element as ElementRecord;
     const changes = Object.entries(attributes).filter(
       ([key, value]) => present[key] !== value && (key !== 'hoverColor' || key in element),
     );

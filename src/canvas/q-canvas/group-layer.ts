@@ -195,9 +195,7 @@ export class GroupLayerMixin {
   // ---- object tree
 
   getTreeNodesJson(elements: readonly SceneElement[]): ElementRecord[] {
-    return elements.map(element =>
-      Object.fromEntries(LEAF_KEYS.map(key => [key, (element as unknown as ElementRecord)[key]])),
-    );
+    return elements.map(element => Object.fromEntries(LEAF_KEYS.map(key => [key, (element as ElementRecord)[key]])));
   }
 
   getTreeNodesJsonByGroupTag(this: QCanvas, tag: string): ElementRecord[] {

@@ -140,7 +140,7 @@ export class ImageProcessMixin {
   ): Promise<ElementRecord[]> {
     const [source] = this.getViewportDisplayObjects([id]);
     if (source?.type !== DISPLAY_TYPE.BITMAP || mode !== 'cmyk') return [];
-    const { originBase64 } = source as unknown as BitmapElement;
+    const { originBase64 } = source as BitmapElement;
     const pictures = await separateInks(originBase64, options);
     if (source.destroyed) return [];
     const { id: _id, groupTag: _tag, ...base } = this.snapshotOf(source);

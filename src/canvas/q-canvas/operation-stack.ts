@@ -2,7 +2,7 @@ import EventEmitter from 'eventemitter3';
 import { UNDO_HISTORY_EVENT } from '../enums';
 
 /** Done and undone steps of any shape. Emits `UNDO_HISTORY_EVENT.CAN_DO_CHANGE` (can undo, can redo). */
-export class OperationStack<T = any> extends EventEmitter {
+export class OperationStack<T = unknown> extends EventEmitter {
   readonly undoStack: T[] = [];
   readonly redoStack: T[] = [];
   /** The state below the first step; on neither list. */

@@ -186,7 +186,7 @@ export class ResourceLoadingMixin {
 
   addTextToViewport(this: QCanvas, place: PlaceOptions, text: ElementRecord): void {
     this.finishCurMode();
-    const element = new TextElement(text) as unknown as SceneElement;
+    const element = new TextElement(text) as SceneElement;
     this.addToDisplayLayer(element, { ignoreAfterHook: true });
     this.placeDisplay({ ...place, query: [element], needRecord: false });
     this.afterAddToDisplayLayer(element);

@@ -152,7 +152,7 @@ export class ViewMixin {
   }
 
   updateTextCurveConfig(this: QCanvas, config: Record<string, unknown>): void {
-    const handle = this.textCurve as unknown as { options?: Record<string, unknown> } | undefined;
+    const handle = this.textCurve;
     if (handle?.options) Object.assign(handle.options, config);
   }
 

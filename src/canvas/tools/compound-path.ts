@@ -398,7 +398,7 @@ class CompoundPathEditMode extends EditMode {
   }
 
   override setSelected(elements: SceneElement[]): void {
-    this.selected = elements.filter(isPath) as unknown as SceneElement[];
+    this.selected = elements.filter(isPath) as SceneElement[];
     this.canvas.select(elements);
   }
 

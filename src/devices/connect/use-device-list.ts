@@ -70,7 +70,7 @@ export function useDeviceList() {
     if (isBusy()) return;
     const choice = chooseMachine();
     try {
-      const ext = await connector.loadExt(entry.instanceId, entry as unknown as Partial<DeviceInfo>);
+      const ext = await connector.loadExt(entry.instanceId, entry as Partial<DeviceInfo>);
       if (choice.isToFollow(ext)) await connector.updateCurrentInstanceId(ext);
     } catch (error) {
       choice.giveUp();

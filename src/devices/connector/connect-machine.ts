@@ -120,7 +120,7 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
 
   function tellOthers(ext: DeviceExtension, { from, type }: ConnectOptions, addDeviceInfo: unknown): void {
     const { snCode } = ext.deviceInfo;
-    gtmDeviceInfoVariableData(ext.deviceInfo as never, { extVersion: ext.version });
+    gtmDeviceInfoVariableData(ext.deviceInfo, { extVersion: ext.version });
     useDeviceErrorStore().errorIgnoreList = [];
     if (from !== 'disConnect')
       gtmConnectDevice({ result: 'success', extId: ext.id, connectType: type, identity_SN: snCode, addDeviceInfo });

@@ -15,5 +15,5 @@ export function closeByEscape(isOpen: Ref<boolean>): void {
     }
     if (isSpent) event.stopPropagation();
   };
-  useEventListener(globalThis as unknown as Window, ['keydown', 'keyup'], onKey, { capture: true });
+  useEventListener(globalThis, ['keydown', 'keyup'], onKey, { capture: true });
 }

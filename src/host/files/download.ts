@@ -94,7 +94,7 @@ const transfer = async (url: string, path: string, task: Running, way: Way): Pro
 };
 
 const start = (url: string, path: string, way: Way): Running => {
-  const task = { url, listeners: new Set(), abort: new AbortController(), waiting: 0 } as unknown as Running;
+  const task = { url, listeners: new Set(), abort: new AbortController(), waiting: 0 } as Running;
   running.set(path, task);
   task.promise = transfer(url, path, task, way).finally(() => {
     if (running.get(path) === task) running.delete(path);

@@ -56,7 +56,7 @@ export function useStartJob() {
         ...ext.dataParser?.processingModeData,
         idStr: elements.map(({ id = '' }) => id.slice(0, 6)).join(),
         processingParams: ext.dataParser?.processingParams,
-        layerCount: getImportLayerCount(elements as never),
+        layerCount: getImportLayerCount(elements),
         isExpand: readLayerExpand(),
       });
     }

@@ -47,7 +47,7 @@ export async function buildJob(
       (BuildResult & { gcode?: string; fileSize?: number; msg?: string }) | undefined;
     if (!isWanted()) return undefined;
     if (!result) throw new Error('The extension has built nothing.');
-    span.setAttributes?.(result as never);
+    span.setAttributes?.(result);
     lastBuild.gcodeSize = result.fileSize ?? -1;
     const timeUse = (performance.now() - began) / 1000;
     gtmGenerateGCode({ timeUse, gcodeSize: lastBuild.gcodeSize, taskId: recordOf()?.taskId });

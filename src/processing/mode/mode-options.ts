@@ -10,7 +10,7 @@ export interface ModeOption {
   tooltips?: string;
   markSuffix?: { label: string; class?: string; style?: any };
   tutorial?: Record<string, any>;
-  catchTutorial?: Record<string, any>;
+  catchTutorial?: Record<string, unknown>;
 }
 
 const { LASER_CYLINDER, LASER_CYLINDER_ROLLER, LASER_CYLINDER_CATCH } = PROCESSING_MODE;

@@ -35,7 +35,7 @@ import { track } from './tracking';
 type SummaryProvider = { getData?(): ElementRecord } & ElementRecord;
 
 interface CommitOptions {
-  changedAttr?: any;
+  changedAttr?: unknown;
   selectedJSON?: ElementRecord[];
   /** An edit has ended whose changes were told, and perhaps saved, before. */
   isKnown?: boolean;

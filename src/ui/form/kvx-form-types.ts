@@ -5,23 +5,23 @@ export interface KvxFormEntry {
   id?: string;
   type?: string;
   label?: string;
-  labelProps?: Record<string, any>;
+  labelProps?: Record<string, unknown>;
   labelWrapperClass?: string;
   labelWrap?: boolean;
-  tips?: string | Record<string, any>;
+  tips?: string | Record<string, unknown>;
   icon?: string;
   value?: any;
-  defaultValue?: any;
+  defaultValue?: unknown;
   attrs?: Record<string, any>;
   customComponent?: Component;
   itemTips?: string;
-  itemTipsProps?: Record<string, any>;
+  itemTipsProps?: Record<string, unknown>;
   className?: any;
   itemStyle?: any;
   hidden?: boolean;
   disabled?: boolean;
   children?: KvxFormEntry[];
   inline?: boolean;
-  spaceProps?: Record<string, any>;
+  spaceProps?: Record<string, unknown>;
   showRedDot?: boolean;
 }

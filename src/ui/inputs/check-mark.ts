@@ -15,7 +15,7 @@ export function replaceSelectCheckMark(node: VNode, iconProps?: Record<string, u
       parts = parts[0].children as VNode[];
     }
     parts[1] = h('div', { class: 'x-select-option__checkmark' }, [
-      h(SvgIcon, { ...getCheckIconPropsDefaults(), ...iconProps } as any),
+      h(SvgIcon, { ...getCheckIconPropsDefaults(), ...iconProps }),
     ]);
     (content as any).dynamicChildren = null;
     (node as any).dynamicChildren = null;

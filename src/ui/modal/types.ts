@@ -39,7 +39,7 @@ export interface ModalOptions {
   onEsc?: (event?: Event) => unknown;
   onMaskClick?: (event?: Event) => unknown;
   onAfterLeave?: () => void;
-  [prop: string]: any;
+  [prop: string]: unknown;
 }
 
 /** One programmatic modal; a changed field redraws it. */

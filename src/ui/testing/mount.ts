@@ -10,12 +10,12 @@ export async function mount(
   const root = document.createElement('div');
   document.body.appendChild(root);
   const current = shallowReactive({ ...props });
-  const app = createApp({ render: () => h(component, { ...current }, slots as never) });
+  const app = createApp({ render: () => h(component, { ...current }, slots) });
   app.mount(root);
   await nextTick();
 
   /** The n-th component of that name, depth first. */
-  function find(name: string, index = 0): VNode & { props: Record<string, any> } {
+  function find(name: string, index = 0): VNode & { props: Record<string, unknown> } {
     const found: VNode[] = [];
     const visit = (node: VNode | null | undefined) => {
       if (!node) return;
@@ -27,7 +27,7 @@ export async function mount(
     };
     visit(app._instance?.subTree ?? (root as unknown as { _vnode: VNode })._vnode);
     if (!found[index]) throw new Error(`No component "${name}"`);
-    return found[index] as VNode & { props: Record<string, any> };
+    return found[index] as VNode & { props: Record<string, unknown> };
   }
 
   return {

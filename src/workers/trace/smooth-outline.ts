@@ -59,7 +59,7 @@ export function smoothOutline({ xs, ys, count }: Polygon, alphamax: number): str
       middleY[i] + roundness[i] * (ys[i] - middleY[i]),
       middleX[i],
       middleY[i],
-    ] as unknown as Curve;
+    ];
     let joined = 1;
     while (joined < MOST_JOINED && done + joined < count) {
       const longer = join(xs, ys, count, i, joined + 1);

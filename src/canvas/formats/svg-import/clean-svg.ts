@@ -163,5 +163,5 @@ export function parseSvg(text: string, omitted?: Map<string, number>): SVGSVGEle
   if (!root || root.namespaceURI !== SVG) return null;
   if (isBroken && isCutOff(text)) omitted?.set(DAMAGE, 1);
   cleanSvg(root);
-  return root as unknown as SVGSVGElement;
+  return root as SVGSVGElement;
 }

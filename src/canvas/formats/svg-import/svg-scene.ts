@@ -164,7 +164,7 @@ export class SvgScene {
   #addText(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): void {
     const { lossFonts } = this.options;
     const holder = new SceneNode();
-    const text = element as unknown as SVGTextContentElement;
+    const text = element as SVGTextContentElement;
     parseSVGTextElement(text, holder, { computedStyle: style, lossFonts }, this.#paintContext(around));
     const nodes = [...holder.children] as SceneElement[];
     const isCut = nodes.some(node => this.#clipOver(node, around));
@@ -179,8 +179,8 @@ export class SvgScene {
     const size = (this.options.scale ?? 1) * scaleOf(around.matrix);
     const bitmap = await loadSvgPicture(element, { scale: size, opacity });
     if (!bitmap) return this.omit('image');
-    const node = bitmap as unknown as SceneElement;
-    applySvgPaint(bitmap as never, style, element, this.#paintContext(around));
+    const node = bitmap;
+    applySvgPaint(bitmap, style, element, this.#paintContext(around));
     const frame = frameOf(element, style, around.matrix);
     const framed = frame ? { ...around, clip: this.#clips.narrow(around.clip, frame) } : around;
     const seen = this.#clipOver(node, framed)?.path.clone();
@@ -198,12 +198,12 @@ export class SvgScene {
     // A line encloses nothing that could be filled.
     if (node.type === DISPLAY_TYPE.LINE || (node as { isNoArea?: boolean }).isNoArea) paints.fill = NO_PAINT;
     const add = (target: QGraphic, own: SvgPaints) => {
-      applySvgPaint(target as never, style, element, { ...this.#paintContext(around), paints: own });
+      applySvgPaint(target, style, element, { ...this.#paintContext(around), paints: own });
       if (miterLimit) target.setDisplayStyle({ stroke: { miterLimit } });
       target.addHitArea();
       target.toggleFill();
       target.shouldRedrawStroke = true;
-      return this.#add(target as unknown as SceneElement, around);
+      return this.#add(target, around);
     };
     const { scale = 1, isPrinted = false } = this.options;
     const hasLine = paints.stroke.kind !== 'none';

@@ -1,7 +1,7 @@
 import { cutTriangles } from './cut-triangles';
 import type { WorkerAnswer, WorkerRequest } from './large-shapes';
 
-const scope = globalThis as unknown as {
+const scope = globalThis as {
   onmessage: (event: MessageEvent<WorkerRequest>) => void;
   postMessage(message: WorkerAnswer, transfer: Transferable[]): void;
 };

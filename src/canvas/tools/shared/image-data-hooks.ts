@@ -1,4 +1,4 @@
-type Hook = (data: any) => unknown;
+type Hook = (data: unknown) => unknown;
 
 export interface ImageDataHooks {
   saveImageData: Hook;

@@ -177,7 +177,7 @@ export class VectorDrawOperator extends VectorEditorBase {
     const pulled = added?.controlPoints[OUTGOING] ? this.view.graphic(added.cpIds[OUTGOING]!) : undefined;
     const moving = pulled ?? this.view.previewPoint;
     return {
-      selected: (moving ? [moving] : []) as unknown as SceneElement[],
+      selected: (moving ? [moving] : []) as SceneElement[],
       unSelected: this.otherAnchors(this.selectedDisplays),
       extraElements: this.otherElements(),
     };

@@ -60,7 +60,7 @@ export class VectorEditMode extends EditMode {
         element.isAnchor &&
         (!active.length || active.includes(element.effectData!.node.list!)),
     ) as AnchorPointGraphic[];
-    this.selected = anchors as unknown as SceneElement[];
+    this.selected = anchors;
     operator.selectedDisplays = anchors;
   }
 

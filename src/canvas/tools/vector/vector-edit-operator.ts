@@ -305,7 +305,7 @@ export class VectorEditOperator extends VectorEditorBase {
     const pressed = this.#press && this.view.graphic(this.#press.tag);
     const selected = pressed ? [pressed] : this.selectedDisplays;
     return {
-      selected: selected as unknown as SceneElement[],
+      selected: selected as SceneElement[],
       unSelected: this.otherAnchors(this.selectedDisplays),
       extraElements: this.otherElements(),
     };

@@ -238,7 +238,7 @@ export abstract class VectorEditorBase extends EventEmitter {
 
   align(type: string): void {
     const nodes = this.selectedNodes();
-    const group = nodes.map(({ value }) => this.view.graphic(value.id)!) as unknown as SceneElement[];
+    const group = nodes.map(({ value }) => this.view.graphic(value.id)!);
     if (!group.length) return;
     const measure = (elements: SceneElement[]) => {
       const places = elements.map(({ worldTransform: { tx, ty } }) => [tx, ty] as const);
@@ -331,7 +331,7 @@ export abstract class VectorEditorBase extends EventEmitter {
 
   protected otherAnchors(moving: readonly AnchorPointGraphic[]): SceneElement[] {
     const rest = [...this.view.pointGraphicMap.values()].filter(anchor => !moving.includes(anchor));
-    return rest as unknown as SceneElement[];
+    return rest;
   }
   protected otherElements(): SceneElement[] {
     return this.viewport.getInteractiveElements().filter(element => element !== this.plugin.getEditorOriginDisplay());

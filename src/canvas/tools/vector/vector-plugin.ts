@@ -315,7 +315,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     if (path) {
       const { contours } = new PathData().addString(path).toPathEditData();
       this.path.read(contours.filter(nodes => nodes.length > 1));
-    } else this.path.restore((points ?? []) as unknown as ContourSnapshot);
+    } else this.path.restore((points ?? []) as ContourSnapshot);
     this.view.sync();
     this.vectorOperator.select([]);
     return this.path.nodeCount;

@@ -30,7 +30,7 @@ export function switchAllObjsViewType({ viewType, json, canvasQuery, withUpdateO
     if (!canvas || !withUpdateObj) continue;
     for (const element of canvas.getViewportDisplayObjects('all') as SceneElement[]) {
       element.parseJSON({ viewType, ...json } as never);
-      for (const child of element.children as unknown as SceneElement[])
+      for (const child of element.children as SceneElement[])
         if (!(child as { isMask?: boolean }).isMask) child.parseJSON?.({ viewType, ...json } as never);
     }
   }

@@ -43,7 +43,7 @@ function createStyle(given: Record<string, any>): PaintStyle {
     alpha: 1,
     gradient: { type: GradientType.LINEAR, angle: 0 },
   };
-  const made = merge(defaults, style) as unknown as PaintStyle;
+  const made = merge(defaults, style) as PaintStyle;
   made.gradient.stops = stops;
   return made;
 }

@@ -30,7 +30,7 @@ export async function updateVarDisplay(
   const answers: Replacements[] = [];
   for (const entry of filled)
     try {
-      const dynamic = { ...entry, originAttr: entry.originAttr ?? undefined } as unknown as DynamicEntry;
+      const dynamic = { ...entry, originAttr: entry.originAttr ?? undefined } as DynamicEntry;
       answers.push(...(await canvas.updateDynamicDisplay([dynamic], { isNeedRefreshZOrder: false })));
     } catch (error) {
       logger.error('=> batch design: value', entry.name, error);

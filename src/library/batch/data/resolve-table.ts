@@ -27,7 +27,7 @@ export interface ResolvedCell {
   /** Nothing: the cell is empty, or its content can't be read. */
   sourceData: SourceData | null;
   attr: VariableAttr;
-  originAttr?: Record<string, any> | null;
+  originAttr?: Record<string, unknown> | null;
   /** False: the template's element stays as it is. */
   isReplace?: boolean;
   resourceId?: string;

@@ -33,7 +33,7 @@ export interface BatchVariable {
   /** What the element itself shows. */
   sourceData?: SourceData | null;
   /** The element on the wizard's canvas. */
-  originAttr?: Record<string, any> | null;
+  originAttr?: Record<string, unknown> | null;
 }
 
 export interface BatchCell {

@@ -15,7 +15,7 @@ export interface Timeline {
 }
 
 let scene: GCodeScene;
-const tell = (event: SceneEvent) => (self as unknown as { postMessage(event: SceneEvent): void }).postMessage(event);
+const tell = (event: SceneEvent) => self.postMessage(event);
 
 const timeline = (): Timeline => ({ total: scene.motions.totalDistance, marks: scene.motions.getMarks() });
 

@@ -78,7 +78,7 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
   async function readCloudParamSchemes(): Promise<ParamScheme[]> {
     if (!useUserStore().uToken || !isOnline.value) return [];
     try {
-      return ((await getCloudParamSchemeList()).list ?? []) as unknown as ParamScheme[];
+      return ((await getCloudParamSchemeList()).list ?? []) as ParamScheme[];
     } catch (error) {
       logger.error('=> getCloudParamScheme', error);
       return [];

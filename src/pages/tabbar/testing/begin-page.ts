@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 
 /** A tab bar that has just begun, with nothing stored and a host that only listens. Gives what it tells all views. */
-export function beginPage(): any[] {
+export function beginPage(): unknown[] {
   const told: unknown[] = [];
   localStorage.clear();
   sessionStorage.clear();

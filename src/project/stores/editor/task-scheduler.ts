@@ -1,4 +1,4 @@
-export interface CancellableTask<Result = any> {
+export interface CancellableTask<Result = unknown> {
   runTask(): Promise<Result>;
   cancelTask?(): void;
   /** From 0 to 100. */

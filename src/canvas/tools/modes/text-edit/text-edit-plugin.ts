@@ -526,7 +526,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     const char = this.textMetrics?.getChar(index);
     const matrix = this.targetTransform;
     if (!char || !matrix) return null;
-    return collapseQuad(char.emBox.toPoints().map(point => matrix.apply(point)) as unknown as Quad, side);
+    return collapseQuad(char.emBox.toPoints().map(point => matrix.apply(point)) as Quad, side);
   }
   /** Between the parts of a sign, as keys move it through some scripts, the caret stands in front of the whole. */
   getCursorCharPoly(index: number): PointLike[] | null {
