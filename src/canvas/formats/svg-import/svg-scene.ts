@@ -179,13 +179,12 @@ export class SvgScene {
     const size = (this.options.scale ?? 1) * scaleOf(around.matrix);
     const bitmap = await loadSvgPicture(element, { scale: size, opacity });
     if (!bitmap) return this.omit('image');
-    const node = bitmap;
     applySvgPaint(bitmap, style, element, this.#paintContext(around));
     const frame = frameOf(element, style, around.matrix);
     const framed = frame ? { ...around, clip: this.#clips.narrow(around.clip, frame) } : around;
-    const seen = this.#clipOver(node, framed)?.path.clone();
+    const seen = this.#clipOver(bitmap, framed)?.path.clone();
     if (seen && !seen.commandCount) return bitmap.destroy();
-    if (!this.#add(node, around)) return;
+    if (!this.#add(bitmap, around)) return;
     const dPath = seen?.transform(bitmap.localTransform.clone().invert()).toString();
     if (dPath) bitmap.importMaskJSON({ type: DISPLAY_TYPE.PATH, dPath, offsetX: 0, offsetY: 0 });
     for (const kind of unseenOf(element, style)) this.omit(kind);
