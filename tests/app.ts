@@ -347,6 +347,7 @@ export class App {
     await this.exited();
     clearTimeout(timer);
     await this.browser?.disconnect().catch(() => {});
-    if (!this.keepsData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    // On a busy computer the browser goes on for seconds, and writes.
+    if (!this.keepsData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   }
 }
