@@ -1,6 +1,6 @@
 import { deviceService } from '@/platform/bridge';
 import { postMessageToAllView } from '@/platform/view-messages';
-import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 import { openSharedDatabase, type IndexedDBWrapper } from '@/platform/shared-database';
 import type { ConnectionWay } from '@/project/device-extension';
 import { usedKeyOf } from './connector/instance-id';
@@ -100,6 +100,6 @@ export class ExtIndexDBWrapper {
   }
 
   private tell(): void {
-    void postMessageToAllView({ eventName: PROJECT_VIEW_EVENT.UpdateUsedDevice });
+    void postMessageToAllView({ eventName: ALL_VIEW_EVENT.UpdateUsedDevice });
   }
 }

@@ -3,7 +3,7 @@ import { addParamsToUrl } from '@/platform/url';
 import { postMessageToMain } from '@/platform/view-messages';
 import type { MessageNotice } from '@/protocol/message-record';
 import { MachineType, safeVideoKeysMap } from '@/protocol/processing';
-import { COMMON_VIEW_EVENT, MESSAGE_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT, COMMON_VIEW_EVENT, MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
 import { useLocaleStore } from '@/project/stores/locale-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension, Values } from '@/project/device-extension';
@@ -28,7 +28,7 @@ const createGuideWifiNotify = ({ t, projectId }: { t: Translate; projectId: stri
   title: t('v2_4.wifi_connection_available'),
   content: t('v2_4.configure_wi_fi'),
   viewDetailText: t('v2_4.go_now'),
-  viewDetailEvent: { name: PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel, payload: { projectId } },
+  viewDetailEvent: { name: ALL_VIEW_EVENT.OpenDeviceWifiConfigPanel, payload: { projectId } },
 });
 
 export function createGuideSafetyNotify({ t, machineType }: { t: Translate; machineType?: string }): MessageNotice {

@@ -1,7 +1,7 @@
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import type { PROCESSING_EVENT } from '@/protocol/processing';
-import { ALL_PROJECT_VIEW_EVENT, BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_PROJECT_VIEW_EVENT, ALL_VIEW_EVENT, BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageHandlers } from '@/platform/event-manager';
 import { neighbours } from '@/project/neighbours';
 import type { DeviceExtension } from '@/project/device-extension';
@@ -47,18 +47,18 @@ export const deviceMessages: MessageHandlers = {
     for (const ext of ExtManager.exts) ext.onViewInActive(data);
   },
   [BROWSER_VIEW_EVENT.BrowserViewDestroy]: () => current()?.dispose(),
-  async [PROJECT_VIEW_EVENT.ChangeTab]({ data }) {
+  async [BROWSER_VIEW_EVENT.ChangeTab]({ data }) {
     if (isOwn(data?.id)) await current()?.onPageActive(data.needInitDeviceInfo);
   },
-  [PROJECT_VIEW_EVENT.AddNewViewProject]() {
+  [ALL_VIEW_EVENT.AddNewViewProject]() {
     // Sending takes minutes over a cable, is called off nowhere else, and the machine begins by itself afterwards.
     if (!current()?.isUploadingGCode) jobs()?.leaveScreens();
   },
 
   // ---- machines
   usbChange: ({ data }) => void (data?.status === 'add' && useConnectorStore().tryAgainNow()),
-  [PROJECT_VIEW_EVENT.UpdateUsedDevice]: () => useConnectorStore().updateUsedDevices(),
-  [PROJECT_VIEW_EVENT.DeviceMessage]({ data: { connectIdentity, msg, id } }) {
+  [ALL_VIEW_EVENT.UpdateUsedDevice]: () => useConnectorStore().updateUsedDevices(),
+  [BROWSER_VIEW_EVENT.DeviceMessage]({ data: { connectIdentity, msg, id } }) {
     for (const ext of extsOn(connectIdentity)) {
       ext.latestDeviceMessageId = id ?? '';
       ext.deviceCmdParsing(msg);
@@ -68,10 +68,10 @@ export const deviceMessages: MessageHandlers = {
           .catch(error => logger.warn('=> follow again', error));
     }
   },
-  [PROJECT_VIEW_EVENT.DeviceError]({ data: { connectIdentity, error } }) {
+  [BROWSER_VIEW_EVENT.DeviceError]({ data: { connectIdentity, error } }) {
     if (extsOn(connectIdentity).length) logger.error('设备连接通道异常', error);
   },
-  [PROJECT_VIEW_EVENT.DeviceDisconnect]({ data: { connectIdentity, error } }) {
+  [BROWSER_VIEW_EVENT.DeviceDisconnect]({ data: { connectIdentity, error } }) {
     const connector = useConnectorStore();
     for (const ext of extsOn(connectIdentity).filter(({ connected }) => connected)) {
       jobs()?.pauseTimer(ext);
@@ -100,7 +100,7 @@ export const deviceMessages: MessageHandlers = {
     // What is on its way can be called off on its screens alone.
     return ext.isInProcessing || ext.isUploadingGCode;
   },
-  async [PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel]() {
+  async [ALL_VIEW_EVENT.OpenDeviceWifiConfigPanel]() {
     if (!(await isActiveTab())) return;
     const ext = current();
     if (ext?.connected) ext.updateReactiveData('wifiConfigVisible', true);
@@ -141,22 +141,22 @@ export const deviceMessages: MessageHandlers = {
     printerOf(data.extInstanceId)?.startProcessing?.(data.taskId ?? '', (data.status ?? '') as PROCESSING_EVENT),
 
   // ---- guides
-  [PROJECT_VIEW_EVENT.SkipProjectGuide]({ projectID, fromDevice }) {
+  [ALL_VIEW_EVENT.SkipProjectGuide]({ projectID, fromDevice }) {
     if (isOwn(projectID) && fromDevice) return useProjectGuideStore().runAfterGuideTasks();
   },
-  [PROJECT_VIEW_EVENT.CompleteProjectGuide]({ projectID, fromDevice }) {
+  [ALL_VIEW_EVENT.CompleteProjectGuide]({ projectID, fromDevice }) {
     const hasNoGuide = current()?.config.guideConfig === false;
     if (isOwn(projectID) && fromDevice && hasNoGuide) return useProjectGuideStore().runAfterGuideTasks();
   },
-  [PROJECT_VIEW_EVENT.OpenDeviceGuide]({ projectID }) {
+  [ALL_VIEW_EVENT.OpenDeviceGuide]({ projectID }) {
     const config = useConnectorStore().currentData?.guideConfig;
     if (isOwn(projectID) && config && !isGuideUnderWay() && !current()?.isInProcessing)
       useProjectGuideStore().prepareGuide(config, true);
   },
-  [PROJECT_VIEW_EVENT.OpenConnectDevice]({ projectID }) {
+  [ALL_VIEW_EVENT.OpenConnectDevice]({ projectID }) {
     if (isOwn(projectID)) useConnectorStore().updateConnectVisible(true);
   },
-  async [PROJECT_VIEW_EVENT.showLearningGuide]({ payload }) {
+  async [ALL_VIEW_EVENT.showLearningGuide]({ payload }) {
     if (!(await isActiveTab())) return;
     const { machineType, snCode, noDefinedGuide, storageTimeKey } = payload ?? {};
     const notice = createGuideSafetyNotify({ t: translate, machineType });

@@ -1,5 +1,5 @@
 import { defineAsyncComponent } from 'vue';
-import { BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT, BROWSER_VIEW_EVENT } from '@/protocol/view-events';
 import type { Feature } from '@/project/feature';
 import { lazily } from '@/project/lazily';
 import type { MaterialSide } from '@/project/neighbours';
@@ -12,8 +12,8 @@ export const materials: Feature = {
   services: { materials: lazily<MaterialSide>(useMaterialStore) },
   editorParts: { headerEnd: [defineAsyncComponent(() => import('./material-button.vue'))] },
   messages: {
-    [PROJECT_VIEW_EVENT.UpdateLocalMaterial]: () => void useMaterialStore().updateLocalMaterial(),
-    [PROJECT_VIEW_EVENT.UpdateUsingMaterial]: () => useMaterialStore().getUsingMaterialIds(),
+    [ALL_VIEW_EVENT.UpdateLocalMaterial]: () => void useMaterialStore().updateLocalMaterial(),
+    [ALL_VIEW_EVENT.UpdateUsingMaterial]: () => useMaterialStore().getUsingMaterialIds(),
     [BROWSER_VIEW_EVENT.BrowserViewActive]: () => useMaterialStore().getUsingMaterialIds(),
     webCommandSelectMaterial: {
       from: ['registered'],

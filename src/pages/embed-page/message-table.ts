@@ -4,7 +4,7 @@ import { logger } from '@/platform/logger';
 import { isMakerPage } from '@/platform/services/service-settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import { runWebCommand } from '@/platform/web-commands';
-import { COMMON_VIEW_EVENT, EMBED_PAGE_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT, COMMON_VIEW_EVENT, EMBED_PAGE_EVENT } from '@/protocol/view-events';
 
 /** The frame with the web page. */
 interface Panel {
@@ -23,11 +23,11 @@ const commands = [
 /** Joins a web page with the application: its login, and the projects that it asks for. */
 export const createMessageTable = (panel: () => Panel | null, show: (query?: string) => void): MessageHandlers => ({
   [EMBED_PAGE_EVENT.openUrl]: ({ data }) => show(data?.data),
-  [HOME_VIEW_EVENT.LoginResult]: ({ data }) => {
+  [ALL_VIEW_EVENT.LoginResult]: ({ data }) => {
     panel()?.refresh();
     if (data?.userInfo?.uid) gtmLoginWithKey(data.userInfo.uid);
   },
-  [HOME_VIEW_EVENT.LogoutResult]: () => {
+  [ALL_VIEW_EVENT.LogoutResult]: () => {
     panel()?.refresh();
     gtmLogout();
   },

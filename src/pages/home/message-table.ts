@@ -5,7 +5,13 @@ import { type MessageHandlers, ofWebPage } from '@/platform/event-manager';
 import { isMakerPage } from '@/platform/services/service-settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import { runWebCommand } from '@/platform/web-commands';
-import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT } from '@/protocol/view-events';
+import {
+  ALL_VIEW_EVENT,
+  BROWSER_VIEW_EVENT,
+  COMMON_VIEW_EVENT,
+  FileType,
+  HOME_VIEW_EVENT,
+} from '@/protocol/view-events';
 import { useMySpaceStore } from './my-space/my-space-store';
 import { useRecommendedStore } from './recommended/recommended-store';
 import { useEmbedPageStore } from './stores/embed-page-store';
@@ -48,7 +54,7 @@ export const createMessageTable = (): MessageHandlers => {
     LanguageChange: () => undefined,
     AddNewViewProject: () => undefined,
 
-    [HOME_VIEW_EVENT.LoginResult]: ({ data }) => {
+    [ALL_VIEW_EVENT.LoginResult]: ({ data }) => {
       user.uToken = data.ut ?? '';
       user.userInfo = data.userInfo ?? {};
       user.subscriptionType = data.subscriptionType ?? user.subscriptionType;
@@ -57,11 +63,11 @@ export const createMessageTable = (): MessageHandlers => {
       if (data.ut) void rememberTrainings();
       if (data.userInfo?.uid) gtmLoginWithKey(data.userInfo.uid);
     },
-    [HOME_VIEW_EVENT.LogoutResult]: () => {
+    [ALL_VIEW_EVENT.LogoutResult]: () => {
       user.logoutResult(true);
       recommended.refresh();
     },
-    [COMMON_VIEW_EVENT.SyncUserSubscription]: ({ data }) => {
+    [ALL_VIEW_EVENT.SyncUserSubscription]: ({ data }) => {
       user.subscriptionType = data;
       recommended.refresh();
     },

@@ -5,10 +5,10 @@ import { type MessageHandlers } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import {
+  ALL_VIEW_EVENT,
   BROWSER_VIEW_EVENT,
   COMMON_VIEW_EVENT,
   HOME_TAB_KEY,
-  HOME_VIEW_EVENT,
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
@@ -20,7 +20,7 @@ import { noteCrash } from './recovery';
 import { useParamSchemeStore } from './schemes/param-scheme-store';
 import { schemeMessages } from './schemes/scheme-messages';
 import { useCommonStore } from './stores/common-store';
-import { useHeaderStore } from './stores/header-store';
+import { useTabsStore } from './tabs/tabs-store';
 import { useModalStore } from './stores/modal-store';
 import { useUserStore } from './stores/user-store';
 import { goHome } from './training';
@@ -37,7 +37,7 @@ const idOf = (data: unknown): string | undefined =>
   typeof data === 'string' ? data : (data as { id?: string } | null | undefined)?.id;
 
 const tabMessages = (): MessageHandlers => {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   return {
     [COMMON_VIEW_EVENT.PrepareAddNewTab]: ({ data }) => inBackground(tabs.PrepareAddNewTab(data ?? {})),
     [COMMON_VIEW_EVENT.PrepareAddEmbedTab]: ({ data }) => inBackground(tabs.PrepareAddEmbedTab(data ?? {})),
@@ -45,7 +45,7 @@ const tabMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.PrepareDeleteTab]: ({ data }) => tabs.PrepareDeleteTab(idOf(data) ?? ''),
     [COMMON_VIEW_EVENT.MenuCloseTab]: ({ data }) => inBackground(tabs.PrepareDeleteTab(idOf(data) ?? '')),
     [COMMON_VIEW_EVENT.DeleteTab]: ({ data }) => tabs.DeleteTab(data),
-    [COMMON_VIEW_EVENT.ChangeTab]: ({ data }) => tabs.ChangeTab(data.id),
+    [BROWSER_VIEW_EVENT.ChangeTab]: ({ data }) => tabs.ChangeTab(data.id),
     [COMMON_VIEW_EVENT.GetTabInfo]: ({ data }) => tabs.GetTabInfo(idOf(data)),
     [COMMON_VIEW_EVENT.GetTabInfoByUrl]: ({ data }) => tabs.GetTabInfoByUrl(data),
     [COMMON_VIEW_EVENT.GetProjectTabLength]: () => tabs.currentProjectTabLength,
@@ -109,7 +109,7 @@ const otherMessages = (): MessageHandlers => {
       inBackground(common.openOutsideApp({ type: 'webCommandOpenProjectAndImport', token, certType })),
     [COMMON_VIEW_EVENT.SetLearning]: ({ data }) => inBackground(goHome(data?.machineType)),
     [COMMON_VIEW_EVENT.Logout]: () => user.logout(),
-    [HOME_VIEW_EVENT.LogoutResult]: () => useParamSchemeStore().removeProjectCloudParamScheme(),
+    [ALL_VIEW_EVENT.LogoutResult]: () => useParamSchemeStore().removeProjectCloudParamScheme(),
     'close-passport-modal': ({ reason }) => user.closeLogin(reason),
     [COMMON_VIEW_EVENT.UpdateUserSubscription]: () => user.updateSubscription(),
     // Loaded when the first document comes.

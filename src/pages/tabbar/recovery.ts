@@ -8,7 +8,7 @@ import { getBridge } from '@/platform/get-bridge';
 import { postMessageToMain } from '@/platform/view-messages';
 import { CacheProjectManager } from '@/recovery/copy-folders';
 import { jobRuns } from './messages/job-runs';
-import { useHeaderStore } from './stores/header-store';
+import { useTabsStore } from './tabs/tabs-store';
 import { useModalStore } from './stores/modal-store';
 
 const computer = async () => {
@@ -95,7 +95,7 @@ async function reopen(path: string): Promise<void> {
     // The tab shows it until the project's page has read the rest.
     const stored = await useProjectStorage().handleGetProjectData(id);
     const serializedUrl = JSON.stringify({ path, name: stored?.name, file: path });
-    await useHeaderStore().PrepareAddNewTab({ serializedUrl, source: GTM_SOURCE.CACHE, type: FileType.CACHE, id });
+    await useTabsStore().PrepareAddNewTab({ serializedUrl, source: GTM_SOURCE.CACHE, type: FileType.CACHE, id });
   } catch (error) {
     logger.error('=> recovery', path, error);
   }
@@ -103,11 +103,11 @@ async function reopen(path: string): Promise<void> {
 
 /** The page of a project has ended by itself; the host shows the crash page in its place. */
 export async function noteCrash({ id }: { id: string }): Promise<void> {
-  const headerStore = useHeaderStore();
-  const { extId, status } = headerStore.GetTabInfo(id) ?? {};
+  const tabsStore = useTabsStore();
+  const { extId, status } = tabsStore.GetTabInfo(id) ?? {};
   // The host says it again to a tab bar that begins anew.
   if (status === 'noResponse') return;
-  headerStore.UpdateTabInfo({ id, status: 'noResponse', isChanged: false });
-  const projectNum = headerStore.tabsData.filter(({ key }) => key === PROJECT_TAB_KEY).length;
-  gtmProjectCrash({ ...(await computer()), extId, fullProject: headerStore.fullProject ? 'yes' : 'no', projectNum });
+  tabsStore.UpdateTabInfo({ id, status: 'noResponse', isChanged: false });
+  const projectNum = tabsStore.tabsData.filter(({ key }) => key === PROJECT_TAB_KEY).length;
+  gtmProjectCrash({ ...(await computer()), extId, fullProject: tabsStore.fullProject ? 'yes' : 'no', projectNum });
 }

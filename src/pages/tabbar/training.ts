@@ -4,12 +4,12 @@ import { getLearningStatusByApi, type LearningStatus } from '@/platform/services
 import { postMessageToAllView } from '@/platform/view-messages';
 import { safeVideoKeysMap } from '@/protocol/processing';
 import { HOME_TAB_KEY } from '@/protocol/view-events';
-import { useHeaderStore } from './stores/header-store';
+import { useTabsStore } from './tabs/tabs-store';
 import { useUserStore } from './stores/user-store';
 
 /** Leads to the home page's safety training, unless it turns out that the user has finished it. */
 export async function goHome(machineType = 'LASER'): Promise<void> {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   const kinds: Record<string, (typeof safeVideoKeysMap)[keyof typeof safeVideoKeysMap]> = safeVideoKeysMap;
   const { status, finishKey } = kinds[machineType] ?? safeVideoKeysMap.LASER;
   let isLearned = false;

@@ -1,7 +1,7 @@
 import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
 import { logger } from '@/platform/logger';
 import { isMakerPage } from '@/platform/services/service-settings';
-import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useProcessingParamStore } from '@/project/stores/processing-param-store';
 import { useUserStore } from '@/project/stores/user-store';
@@ -23,7 +23,7 @@ export const accountMessages: MessageHandlers = {
       if (event.origin !== location.origin && isMakerPage(event.origin)) void useUserStore().logout();
     },
   },
-  async [HOME_VIEW_EVENT.LoginResult]({ data }) {
+  async [ALL_VIEW_EVENT.LoginResult]({ data }) {
     const user = useUserStore();
     user.uToken = data?.ut ?? '';
     user.userInfo = data?.userInfo ?? {};
@@ -35,12 +35,12 @@ export const accountMessages: MessageHandlers = {
     await useProjectStorage().handleUpdateUserInfo?.();
     await useProcessingParamStore().getCommonParamSchemeList();
   },
-  async [HOME_VIEW_EVENT.LogoutResult]() {
+  async [ALL_VIEW_EVENT.LogoutResult]() {
     logger.info('=> logoutResult');
     useUserStore().logoutResult(true);
     await useProcessingParamStore().getCommonParamSchemeList();
   },
-  [COMMON_VIEW_EVENT.SyncUserSubscription]({ data }) {
+  [ALL_VIEW_EVENT.SyncUserSubscription]({ data }) {
     useUserStore().subscriptionType = data;
   },
 };

@@ -1,12 +1,12 @@
-import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_PROJECT_VIEW_EVENT, ALL_VIEW_EVENT, BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageHandlers } from '@/platform/event-manager';
 
 const ignored = [
-  PROJECT_VIEW_EVENT.ChangeTab,
-  PROJECT_VIEW_EVENT.AddNewViewProject,
-  PROJECT_VIEW_EVENT.UpdateUsedDevice,
-  PROJECT_VIEW_EVENT.UpdateLocalMaterial,
-  PROJECT_VIEW_EVENT.UpdateUsingMaterial,
+  BROWSER_VIEW_EVENT.ChangeTab,
+  ALL_VIEW_EVENT.AddNewViewProject,
+  ALL_VIEW_EVENT.UpdateUsedDevice,
+  ALL_VIEW_EVENT.UpdateLocalMaterial,
+  ALL_VIEW_EVENT.UpdateUsingMaterial,
   ...Object.values(ALL_PROJECT_VIEW_EVENT),
 ];
 

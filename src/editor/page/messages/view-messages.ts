@@ -4,7 +4,13 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { isPictureFromOutside } from '@/platform/web-commands';
-import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import {
+  ALL_VIEW_EVENT,
+  BROWSER_VIEW_EVENT,
+  COMMON_VIEW_EVENT,
+  MAIN_PROCESS_EVENT,
+  PROJECT_VIEW_EVENT,
+} from '@/protocol/view-events';
 import { hearOfCopy } from '@/project/clipboard/copies-elsewhere';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEmbedPageNewStore } from '@/project/stores/embed-page-new-store';
@@ -37,7 +43,7 @@ export const viewMessages: MessageHandlers = {
   usbChange({ data }) {
     useUsbDetect().setStatus(data?.status);
   },
-  [PROJECT_VIEW_EVENT.SkipProjectGuide]({ projectID }) {
+  [ALL_VIEW_EVENT.SkipProjectGuide]({ projectID }) {
     if (isOwn(projectID)) void useLeftPanelStore().showGuideLearning();
   },
   /** Batch fill had to wait for them. */

@@ -4,14 +4,14 @@ import { type MessageHandlers } from '@/platform/event-manager';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { useGuideStore } from '../stores/guide-store';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { useSettingsStore } from '../stores/settings-store';
 import type { GuideStep } from './guide-steps';
 
 /** What the pages tell and ask of the newcomer's guide. */
 export function guideMessages(): MessageHandlers {
   const guide = useGuideStore();
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   const beginInProject = () => void postMessageToAllView({ type: 'reshowGuide', from: 'project' });
 
   /** The guide begins when a project is looked at: one came up behind the home page, or the one that it led through left. */

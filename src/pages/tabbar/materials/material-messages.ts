@@ -1,5 +1,5 @@
 import type { MessageHandlers } from '@/platform/event-manager';
-import { COMMON_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT, COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useMaterialStore } from './material-store';
 
 /** What projects ask of the list of materials, and what they tell it. */
@@ -22,7 +22,7 @@ export const materialMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.GetNetworkErrorAlreadyNotice]: () => materials.networkErrorAlreadyNotice,
     [COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed]: () => materials.updateNetworkErrorAlreadyNotice(true),
     // This page has told the others.
-    [PROJECT_VIEW_EVENT.UpdateLocalMaterial]: () => undefined,
-    [PROJECT_VIEW_EVENT.UpdateUsingMaterial]: () => undefined,
+    [ALL_VIEW_EVENT.UpdateLocalMaterial]: () => undefined,
+    [ALL_VIEW_EVENT.UpdateUsingMaterial]: () => undefined,
   };
 };

@@ -10,7 +10,7 @@ import { getLocalUToken } from '@/platform/services/environment';
 import { getMaterialDetail, getUserCustomMaterials, updateKvxMaterials } from '@/platform/services/materials-service';
 import { hasOnlineServices } from '@/platform/services/service-settings';
 import { postMessageToAllView } from '@/platform/view-messages';
-import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 
 type Id = string | number;
 /** By canvas or any other place that uses a material. */
@@ -63,7 +63,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
       if (!isRead) loading = undefined;
     }));
 
-  const notifyAllProjectUpdateMaterial = () => postMessageToAllView({ action: PROJECT_VIEW_EVENT.UpdateLocalMaterial });
+  const notifyAllProjectUpdateMaterial = () => postMessageToAllView({ action: ALL_VIEW_EVENT.UpdateLocalMaterial });
 
   // ---- the material service
 
@@ -189,7 +189,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
     if (!Object.hasOwn(usingMaterialIdMap.value, tabId)) return;
     const { [tabId]: _, ...others } = usingMaterialIdMap.value;
     usingMaterialIdMap.value = others;
-    void postMessageToAllView({ action: PROJECT_VIEW_EVENT.UpdateUsingMaterial });
+    void postMessageToAllView({ action: ALL_VIEW_EVENT.UpdateUsingMaterial });
   }
 
   return {

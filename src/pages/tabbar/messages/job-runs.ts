@@ -2,7 +2,7 @@ import { watch } from 'vue';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import { MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { processingTasks } from '../tasks/instance';
 
 /**
@@ -10,7 +10,7 @@ import { processingTasks } from '../tasks/instance';
  * maker and the stop button.
  */
 export const jobRuns = (): boolean =>
-  processingTasks.isAnyAtWork.value || useHeaderStore().tabsData.some(({ status }) => status === 'isProcessing');
+  processingTasks.isAnyAtWork.value || useTabsStore().tabsData.some(({ status }) => status === 'isProcessing');
 
 /** The message centre holds back what isn't from a machine. */
 export function tellMessageCentre(): void {

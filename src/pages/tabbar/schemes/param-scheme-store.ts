@@ -6,7 +6,7 @@ import { exportFile } from '@/platform/files/export-file';
 import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 import {
   batchDeleteCloudParamScheme,
   batchSyncCloudParamScheme,
@@ -54,12 +54,11 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
 
   const lists = () => cloneDeep({ localList: localParamSchemeList.value, cloudList: cloudParamSchemeList.value });
 
-  const broadcast = () =>
-    postMessageToAllView({ action: COMMON_VIEW_EVENT.NotifyUpdateParamSchemeList, value: lists() });
+  const broadcast = () => postMessageToAllView({ action: ALL_VIEW_EVENT.NotifyUpdateParamSchemeList, value: lists() });
 
   /** Elements that use these have their values as their own from now on. */
   const tellGone = (ids: string[]) =>
-    postMessageToAllView({ action: COMMON_VIEW_EVENT.NotifySetMaterialTypeCustomize, value: ids });
+    postMessageToAllView({ action: ALL_VIEW_EVENT.NotifySetMaterialTypeCustomize, value: ids });
 
   const reportCounts = () =>
     gtmGetParameterList({ local: localParamSchemeList.value.length, cloud: cloudParamSchemeList.value.length });

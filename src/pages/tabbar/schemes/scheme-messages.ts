@@ -1,5 +1,5 @@
 import { type MessageHandlers } from '@/platform/event-manager';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT, COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useParamSchemeStore } from './param-scheme-store';
 
 /** What projects want of the user's schemes. */
@@ -12,7 +12,7 @@ export function schemeMessages(): MessageHandlers {
       isCloud ? store.deleteCloudParamScheme([id]) : store.deleteLocalParamScheme([id]),
     showParamSchemeManageModal: () => store.setParamSchemeModalVisible(true),
     // This page has told the others.
-    [COMMON_VIEW_EVENT.NotifyUpdateParamSchemeList]: () => undefined,
-    [COMMON_VIEW_EVENT.NotifySetMaterialTypeCustomize]: () => undefined,
+    [ALL_VIEW_EVENT.NotifyUpdateParamSchemeList]: () => undefined,
+    [ALL_VIEW_EVENT.NotifySetMaterialTypeCustomize]: () => undefined,
   };
 }

@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { beginPage } from '../testing/begin-page';
 import { useCommonStore } from './common-store';
-import { useHeaderStore } from './header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { useModalStore } from './modal-store';
 import { useUserStore } from './user-store';
 
@@ -31,7 +31,7 @@ it.each([
   ['webCommandOpenImage', { payload: { url: 'file:///etc/passwd' } }, undefined, undefined],
   ['webCommandOpenProjectAndImport', { certType: 'laser' }, undefined, { importPDF: true, certType: 'laser' }],
 ])('gives %s to the project in front, or to a new one', async (type, fields, action, payload) => {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   const open = vi.spyOn(tabs, 'PrepareAddNewTab').mockResolvedValue(undefined);
   await useCommonStore().openOutsideApp({ type, ...fields });
   expect(open.mock.calls.map(([request]) => request?.payload)).toEqual(payload ? [payload] : []);

@@ -12,23 +12,23 @@ import { getTabRequests, isPictureFromOutside, type WebCommand } from '@/platfor
 import { FileType, MAIN_PROCESS_EVENT, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { t } from '@/texts';
 import { readWebCommand } from '../web-command';
-import { useHeaderStore } from './header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { useModalStore } from './modal-store';
 import { type LoginRequest, SIGNED_IN, useUserStore } from './user-store';
 
 /** Work that comes from outside, and which of the side views are open. */
 export const useCommonStore = defineStore('commonStore', () => {
-  const headerStore = useHeaderStore();
+  const tabsStore = useTabsStore();
   const messageViewVisible = ref(false);
   const taskListViewVisible = ref(false);
   const showAidora = ref(false);
   /** Logins that the user is being asked about. */
   const asked = new Set<string>();
-  const isNotInProjectTab = computed(() => headerStore.currentTab?.key !== PROJECT_TAB_KEY);
+  const isNotInProjectTab = computed(() => tabsStore.currentTab?.key !== PROJECT_TAB_KEY);
 
   async function openByFile(path: string): Promise<void> {
     try {
-      await headerStore.PrepareAddNewTab({
+      await tabsStore.PrepareAddNewTab({
         serializedUrl: JSON.stringify(fileToOpenFile(path)),
         source: GTM_SOURCE.DB_CLICK,
         type: FileType.LOCAL,
@@ -51,14 +51,14 @@ export const useCommonStore = defineStore('commonStore', () => {
   async function openOutsideApp(command: WebCommand): Promise<void> {
     if (command.token) void takeLogin(command.token);
     if (!isNotInProjectTab.value && tellProject(command)) return;
-    const requests = await getTabRequests(command, headerStore.currentProjectTabLength);
+    const requests = await getTabRequests(command, tabsStore.currentProjectTabLength);
     if (requests.length === 0) logger.warn('=> openOutsideApp: nothing to open', command.type);
-    for (const request of requests) await headerStore.PrepareAddNewTab(request);
+    for (const request of requests) await tabsStore.PrepareAddNewTab(request);
   }
 
   /** Whether the command goes to the project that is in front. */
   function tellProject(command: WebCommand): boolean {
-    const projectId = headerStore.currentTabId;
+    const projectId = tabsStore.currentTabId;
     const { type, payload } = command;
     if (type === 'webCommandOpenUrl') void postMessageToAllView({ action: 'openVivra', projectId });
     else if (type === 'webCommandOpenImage' && isPictureFromOutside(payload))

@@ -4,7 +4,7 @@ import { nextTick } from 'vue';
 import { guideMessages } from '../guide/guide-messages';
 import { beginPage } from '../testing/begin-page';
 import { useGuideStore } from './guide-store';
-import { useHeaderStore } from './header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 
 interface Buttons {
   onDoneClick(): void;
@@ -75,7 +75,7 @@ it('goes on in the project that the newcomer opens', async () => {
 });
 
 it('ends with the tab that it points at, and goes on in the next project that is ready', async () => {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   const tab = (id: string, status: 'loaded' | 'loading') => ({
     id,
     key: 'project',

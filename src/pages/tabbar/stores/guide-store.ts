@@ -9,7 +9,7 @@ import { postMessageToAllView } from '@/platform/view-messages';
 import { t } from '@/texts';
 import { BATCH_STEPS, DEVICE_STEPS, HOME_STEPS, PROJECT_STEPS, type GuideStep } from '../guide/guide-steps';
 import type { TourOptions } from '../guide/tour';
-import { useHeaderStore } from './header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { useSettingsStore } from './settings-store';
 
 /** Stands over a control of another page, so that the tour can point at it and the user can press it. */
@@ -224,7 +224,7 @@ export const useGuideStore = defineStore('guideStore', () => {
     steps: given,
     opensNext = true,
   }: { fromDevice?: boolean; force?: boolean; steps?: GuideStep[]; opensNext?: boolean } = {}): Promise<void> {
-    const notice = { projectID: useHeaderStore().currentTabId, fromDevice };
+    const notice = { projectID: useTabsStore().currentTabId, fromDevice };
     const skipIt = () => {
       skip();
       void postMessageToAllView({ action: 'SkipProjectGuide', ...notice });

@@ -13,7 +13,7 @@ import { removeLocalUToken, setLocalUToken } from '@/platform/services/environme
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { UserSubscriptionType } from '@/protocol/processing';
-import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 import { useMaterialStore } from '../materials/material-store';
 
 /** From where a request comes that has a login already. */
@@ -128,7 +128,7 @@ export const useUserStore = defineStore('userStore', () => {
     if (!isCurrent()) return known();
     const { ut, userInfo: info } = known();
     const data = { ut, userInfo: { ...info }, subscriptionType };
-    void postMessageToAllView({ eventName: HOME_VIEW_EVENT.LoginResult, data });
+    void postMessageToAllView({ eventName: ALL_VIEW_EVENT.LoginResult, data });
     if (ut && typeof info.uid === 'string') gtmLoginWithKey(info.uid);
     gtmLoginResult(ut ? { result: 'success' } : { result: 'fail', msg });
     return { ut, userInfo: { ...info }, msg };
@@ -153,7 +153,7 @@ export const useUserStore = defineStore('userStore', () => {
     updateUToken('');
     userInfo.value = {};
     updateUseInfo();
-    void postMessageToAllView({ eventName: HOME_VIEW_EVENT.LogoutResult });
+    void postMessageToAllView({ eventName: ALL_VIEW_EVENT.LogoutResult });
     gtmLogout();
     await left?.catch((error: unknown) => logger.warn('=> logout', error));
   }
@@ -164,7 +164,7 @@ export const useUserStore = defineStore('userStore', () => {
 
   async function updateSubscription(): Promise<void> {
     const data = await safeGetUserSubscription();
-    await postMessageToAllView({ action: COMMON_VIEW_EVENT.SyncUserSubscription, data });
+    await postMessageToAllView({ action: ALL_VIEW_EVENT.SyncUserSubscription, data });
   }
 
   return {

@@ -4,7 +4,7 @@ import { gtmButtonClick } from '@/platform/analytics/application-events';
 import { rpcClient } from '@/platform/bridge';
 import { getDomain } from '@/platform/services/environment';
 import { useCommonStore } from '../stores/common-store';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { useSettingsStore } from '../stores/settings-store';
 import { useUserStore } from '../stores/user-store';
 
@@ -15,7 +15,7 @@ const TOP_MARGIN = 40;
 
 /** The assistant's page, in a small window of its own. Its address carries the login, so it never meets a log. */
 export function useAssistant() {
-  const header = useHeaderStore();
+  const header = useTabsStore();
   const common = useCommonStore();
   const settings = useSettingsStore();
   const user = useUserStore();

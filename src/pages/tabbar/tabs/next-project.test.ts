@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from './tabs-store';
 import { beginPage } from '../testing/begin-page';
 import { prepareNextProject } from './next-project';
 import type { TabRecord } from './tab-record';
@@ -34,7 +34,7 @@ const rest = async () => {
 };
 
 it('has the next project prepared once all is at rest, under the id that its tab gets', async () => {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   prepareNextProject();
   const [id] = await rest();
   expect(id).toBeTruthy();
@@ -51,7 +51,7 @@ it.each([
   ['a job runs', [tab('a', 'isProcessing')]],
   ['no other project may be opened', [...'abcdef'].map(id => tab(id, 'loaded'))],
 ])('has none while %s', async (_, open) => {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   prepareNextProject();
   await rest();
   tabs.tabsData = open;

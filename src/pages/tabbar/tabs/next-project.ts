@@ -3,7 +3,7 @@ import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { jobRuns } from '../messages/job-runs';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from './tabs-store';
 
 /** So long nothing has come, gone or begun to load. Whoever has just opened a project draws first. */
 const REST = { atHome: 1000, inProject: 5000 };
@@ -13,7 +13,7 @@ const REST = { atHome: 1000, inProject: 5000 };
  * asked for. Never beside a job: its machine comes first.
  */
 export function prepareNextProject(): void {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   const prepare = (id?: string) =>
     postMessageToMain(MAIN_PROCESS_EVENT.PrepareView, { id }).catch((error: unknown) =>
       logger.warn('=> prepare view', error),

@@ -10,18 +10,18 @@ import { PROCESSING_EVENT } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 import { ALL_PROJECT_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { type CancelAnswer, cancelAfterAsking } from '@/processing/job/headers/stop-job';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 
 const SHOWN_BY_THEN = 300;
 const ANSWER_LIMIT = 300;
 
 const addressOf = ({ projectId, extInstanceId, id: taskId }: TaskRecord) => ({ projectId, extInstanceId, taskId });
 
-const showTab = ({ projectId }: TaskRecord, refresh = false) => useHeaderStore().ChangeView(String(projectId), refresh);
+const showTab = ({ projectId }: TaskRecord, refresh = false) => useTabsStore().ChangeView(String(projectId), refresh);
 
 /** Its machine goes on when the project's page has crashed, or its tab is closed. */
 const hasPage = ({ projectId }: TaskRecord) =>
-  useHeaderStore().tabsData.some(({ id, status }) => id === projectId && status !== 'noResponse');
+  useTabsStore().tabsData.some(({ id, status }) => id === projectId && status !== 'noResponse');
 
 /** Opens the job's own screens. */
 export async function showJob(task: TaskRecord): Promise<void> {
@@ -92,7 +92,7 @@ export async function showPrint(task: TaskRecord): Promise<void> {
 
 /** Brings the job's project back. False when there is no such file any more; fails when its drive doesn't answer. */
 export async function viewFiles(task: TaskRecord): Promise<boolean> {
-  const tabs = useHeaderStore();
+  const tabs = useTabsStore();
   if (tabs.tabsData.some(({ id }) => id === task.projectId)) {
     await showTab(task, true);
     return true;

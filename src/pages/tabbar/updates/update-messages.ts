@@ -3,7 +3,7 @@ import type { MessageHandlers } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import type { UpdateOrigin } from '@/protocol/application-update';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { useModalStore } from '../stores/modal-store';
 import { useSettingsStore } from '../stores/settings-store';
 import { autoUpdaterService } from './application/auto-updater-service';
@@ -33,7 +33,7 @@ export const updateMessages = (): MessageHandlers => ({
   viewSoftwareUpdateResult: () => void autoUpdaterService.viewSoftwareUpdateResult().catch(tellFailure),
   /** A user who stays has nothing to do with the update any more. */
   async [COMMON_VIEW_EVENT.StartToDeleteViews]() {
-    const ends = await useHeaderStore().StartToDeleteViews();
+    const ends = await useTabsStore().StartToDeleteViews();
     if (!ends) autoUpdaterService.isCheckQuit = false;
     return ends;
   },

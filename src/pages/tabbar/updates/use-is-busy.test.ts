@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
 import { useGuideStore } from '../stores/guide-store';
-import { useHeaderStore } from '../stores/header-store';
+import { useTabsStore } from '../tabs/tabs-store';
 import { beginPage } from '../testing/begin-page';
 import { useIsBusy } from './use-is-busy';
 
@@ -10,7 +10,7 @@ beforeEach(() => void beginPage());
 
 it('lets an offer wait for a running job, another dialog and the end of the newcomer’s guide', () => {
   const isBusy = useIsBusy(CommonViewScenes.SoftwareUpdate);
-  const [tabs, guide] = [useHeaderStore(), useGuideStore()];
+  const [tabs, guide] = [useTabsStore(), useGuideStore()];
   const show = (key: CommonViewScenes, visible: boolean) => commonViewManager.toggleCommonViewByScene({ key, visible });
   show(CommonViewScenes.SoftwareUpdate, true);
   expect(isBusy.value).toBe(false);

@@ -16,7 +16,7 @@ import {
 import { MAIN_PROCESS_EVENT, MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
 import { t } from '@/texts';
 import type { TextKey } from '@/texts/text-keys';
-import { useHeaderStore } from '../../stores/header-store';
+import { useTabsStore } from '../../tabs/tabs-store';
 import { useSettingsStore } from '../../stores/settings-store';
 import { UpdaterStep } from '../../stores/software-update-state';
 import { type ApplicationUpdates, updateSide } from '../../stores/update-side';
@@ -208,7 +208,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   /** Restarts with the new version, unless a project is still open that the user may want to look after. */
   quitAndInstall(): void {
     const isForced = this.store.softUpdateData?.forceUpdate;
-    if (!isForced && useHeaderStore().currentProjectTabLength > 0) return this.warn('v2_4.please_close_tabs');
+    if (!isForced && useTabsStore().currentProjectTabLength > 0) return this.warn('v2_4.please_close_tabs');
     this.isCheckQuit = true;
     autoUpdater.quitAndInstall();
   }

@@ -8,6 +8,7 @@ import { getJsonFromLocalStorage } from '@/platform/settings';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import {
+  ALL_VIEW_EVENT,
   EMBED_PAGE_EVENT,
   EMBED_PAGE_TAB_KEY,
   FileType,
@@ -19,16 +20,16 @@ import {
 } from '@/protocol/view-events';
 import { t } from '@/texts';
 import { useMaterialStore } from '../materials/material-store';
-import { findAliases } from '../tabs/find-aliases';
-import { keptTabs } from '../tabs/kept-tabs';
-import { Quit } from '../tabs/quit';
-import { isSameProject } from '../tabs/same-project';
-import { TabCloser, type CloseOptions, type SaveChoice } from '../tabs/tab-closer';
-import { toTabName, UNTITLED, type SerializedProject, type TabRecord, type TabRequest } from '../tabs/tab-record';
+import { findAliases } from './find-aliases';
+import { keptTabs } from './kept-tabs';
+import { Quit } from './quit';
+import { isSameProject } from './same-project';
+import { TabCloser, type CloseOptions, type SaveChoice } from './tab-closer';
+import { toTabName, UNTITLED, type SerializedProject, type TabRecord, type TabRequest } from './tab-record';
 import { processingTasks } from '../tasks/instance';
-import { useCloseProjectStore } from './close-project-store';
-import { useModalStore } from './modal-store';
-import { useSettingsStore } from './settings-store';
+import { useCloseProjectStore } from '../stores/close-project-store';
+import { useModalStore } from '../stores/modal-store';
+import { useSettingsStore } from '../stores/settings-store';
 
 /** Addresses of the pages that a tab may show besides projects. */
 const PAGE_URLS: Record<string, string> = { [EMBED_PAGE_TAB_KEY]: '/pages/embed-page/' };
@@ -37,7 +38,7 @@ const FIRST_MINIMIZE = 'FIRST_MINIMIZE';
 const ANSWER_LIMIT = 1000;
 
 /** The open tabs: who is there, who is in front, and how they come and go. */
-export const useHeaderStore = defineStore('headerStore', () => {
+export const useTabsStore = defineStore('tabsStore', () => {
   const kept = keptTabs.read();
   const tabsData = ref<TabRecord[]>(kept?.tabs ?? []);
   const currentTabId = ref(kept?.currentId ?? HOME_TAB_KEY);
@@ -139,7 +140,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
 
   async function createView(request: TabRequest, project: SerializedProject = {}): Promise<boolean | undefined> {
     if (isMaxTab.value) return checkMaxTab();
-    void postMessageToAllView({ action: PROJECT_VIEW_EVENT.AddNewViewProject });
+    void postMessageToAllView({ action: ALL_VIEW_EVENT.AddNewViewProject });
     const { source, type, payload } = request;
     const url = project.path ?? project.cloudProjectId;
     const tab: TabRecord = {

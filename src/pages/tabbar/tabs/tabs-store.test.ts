@@ -2,13 +2,13 @@
 import { beforeEach, expect, it } from 'vitest';
 import { MAX_TAB_LENGTH } from '@/protocol/view-events';
 import { beginPage } from '../testing/begin-page';
-import { useHeaderStore } from './header-store';
-import { useModalStore } from './modal-store';
+import { useTabsStore } from './tabs-store';
+import { useModalStore } from '../stores/modal-store';
 
 beforeEach(beginPage);
 
 it('tells once that there is no place for the files that are opened together', async () => {
-  const [tabs, modals] = [useHeaderStore(), useModalStore()];
+  const [tabs, modals] = [useTabsStore(), useModalStore()];
   tabs.tabsData = Array.from({ length: MAX_TAB_LENGTH }, (_, id) => ({
     id: `${id}`,
     key: 'project',
