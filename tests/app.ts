@@ -304,6 +304,7 @@ export class App {
   async keepTraces(name: string): Promise<void> {
     const folder = process.env.LOOK;
     if (!folder) return;
+    mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, `${name}.log`), this.output);
     await this.look(name);
   }

@@ -1,5 +1,5 @@
 import type { ProcessingTypeDescriptor } from '@/project/device-extension';
-import { CUTTING_OUT, type LaserValues } from '@/protocol/element-parameters';
+import type { LaserValues } from '@/protocol/element-parameters';
 import type { HoldingPoints } from '@/protocol/job-manifest';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import type { ElementField, Field } from './model';
@@ -88,10 +88,21 @@ export const laserValues: Record<keyof typeof laserTypes, LaserValues> = {
 };
 
 const head: ElementField[] = ['processIgnore', 'processingType', 'materialType'];
+const cuttingOut: ElementField[] = [
+  'enableKerf',
+  'kerfDistance',
+  'common_edge',
+  'enableBreakPoint',
+  'breakPointMode',
+  'breakPointCount',
+  'breakPointDistance',
+  'breakPointSize',
+  'breakPointPower',
+];
 export const laserFields: Record<keyof typeof laserTypes, ElementField[]> = {
   [VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat'],
   [FILL_VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat', 'density', 'bitmapScanMode'],
-  [VECTOR_CUTTING]: [...head, 'power', 'speed', 'repeat', ...CUTTING_OUT],
+  [VECTOR_CUTTING]: [...head, 'power', 'speed', 'repeat', ...cuttingOut],
   [BITMAP_ENGRAVING]: [...head, 'power', 'powerRange', 'speed', 'repeat', 'density', 'bitmapMode', 'bitmapScanMode'],
   [RELIEF]: [...head, 'power', 'speed', 'repeat', 'density'],
 };

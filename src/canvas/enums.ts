@@ -250,7 +250,7 @@ export type SUB_EDIT_MODE = Value<typeof SUB_EDIT_MODE>;
 
 /** Type of the element that a drawing tool creates. */
 export const EDIT_MODE_DISPLAY_TYPE = named('CIRCLE', 'RECT', 'LINE');
-export type EDIT_MODE_DISPLAY_TYPE = Value<typeof EDIT_MODE_DISPLAY_TYPE>;
+export type EDIT_MODE_DISPLAY_TYPE = keyof typeof EDIT_MODE_DISPLAY_TYPE;
 
 /** Whether the vector editor draws or edits nodes. */
 export const VectorModel = named('ADD', 'EDITOR');

@@ -32,7 +32,7 @@ export const writeFraming = (
   try {
     const writer = new GCodeWriter(output, projection?.axes);
     writer.settings('gc', { ...GCODE_HEADER, ...params.gc, ...projection?.settings });
-    if (!projection) writer.stand(params.height);
+    if (!projection) writer.setHeight(params.height);
     writer.setSpeed(speed);
     const surface = projection && new SurfacePlotter(writer, projection, speed);
     const plotter: Plotter = surface ?? writer;

@@ -51,7 +51,7 @@ export class JobWriter {
     const { area, gc } = params;
     const size = area && { size: { w: area.x + area.width, h: area.y + area.height } };
     writer.settings('gc', { ...GCODE_HEADER, ...size, ...gc });
-    writer.stand(params.height);
+    writer.setHeight(params.height);
     writer.insert(manifest.head);
     const groups = groupElements(manifest.elements, params);
     await this.readCuts(groups);

@@ -1,6 +1,10 @@
+import { HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { logger } from './logger';
 import { openSharedDatabase, type IndexedDBWrapper } from './shared-database';
+import { postMessageToMain } from './view-messages';
 
 export interface RecentProject {
+  /** Of this entry; a project is known by its path. */
   id: string;
   path: string;
   name?: string;
@@ -51,6 +55,13 @@ export class RecentProjectsManager {
 
   /** Notes that a project was opened or, when `modified`, saved. Beyond ten the oldest one goes. */
   async upsertProjectWithLimit(record: Partial<RecentProject> & { path: string }, modified = true): Promise<void> {
+    await this.upsert(record, modified);
+    postMessageToMain(HOME_VIEW_EVENT.RecentProjectsChange).catch((error: unknown) =>
+      logger.warn('=> recent projects', error),
+    );
+  }
+
+  private async upsert(record: Partial<RecentProject> & { path: string }, modified: boolean): Promise<void> {
     const database = await this.open();
     const projects = await database.getAllData<RecentProject>(STORE);
     const now = Date.now();

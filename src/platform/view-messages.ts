@@ -44,7 +44,7 @@ export function postMessageToMain<Name extends AskedMessageName>(
   return postAnyMessage<AnswerOf<Name>>(eventName, data, timeout);
 }
 
-/** A message to all views is known by its `action`, its `eventName` or its `type`. */
+/** A message to all views is known by its `eventName`; older ones by their `action` or `type`. */
 type NamedBy<Name> = { action: Name } | { eventName: Name } | { type: Name };
 type Broadcast =
   | { [Name in OpenMessageName]: NamedBy<Name> & DataOf<Name> }[OpenMessageName]

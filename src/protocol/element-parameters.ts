@@ -22,19 +22,6 @@ export interface LaserValues extends HoldingPoints {
   common_edge?: boolean;
 }
 
-/** How a part is cut out: that is up to the user, whatever it is made of. */
-export const CUTTING_OUT = [
-  'enableKerf',
-  'kerfDistance',
-  'common_edge',
-  'enableBreakPoint',
-  'breakPointMode',
-  'breakPointCount',
-  'breakPointDistance',
-  'breakPointSize',
-  'breakPointPower',
-] as const satisfies readonly (keyof LaserValues)[];
-
 /** All that is a number. How fast a machine can be, its package says; `dpi` follows `density`. */
 type Ranged = Exclude<
   { [Name in keyof LaserValues]-?: number extends LaserValues[Name] ? Name : never }[keyof LaserValues],

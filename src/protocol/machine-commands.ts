@@ -3,7 +3,8 @@
  *
  * A command is a line: its name, and after a blank what belongs to it. The answer is one line that begins with the same
  * name; no name begins another. Over a serial port everything that is no command is G-code, and each of its lines is
- * answered with "ok" as soon as it has been carried out.
+ * answered with "ok" as soon as it has been carried out. `G4 P1` stands still for a second, with the
+ * beam off unless `M3` is set: what G-code means here, `simulator/machine/gcode-planner` shows.
  */
 export const COMMAND = {
   /** → "V40.51.006". */

@@ -165,6 +165,8 @@ const toTabBar = {
 const toHome = {
   SetLeftMenuActive: message<{ key?: string }>(),
   UpdateUserBadge: message(),
+  /** A project was opened or saved. */
+  RecentProjectsChange: message(),
   'learning-complete': message<{ machineType?: string }>(),
 };
 

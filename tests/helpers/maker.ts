@@ -197,8 +197,8 @@ export class Maker {
   }
 
   /** Opens the list of a field or of the top bar, and takes an entry. */
-  async choose(field: string, entry: string): Promise<void> {
-    await this.click(`${field} .n-base-selection`);
+  async choose(selector: string, entry: string): Promise<void> {
+    await this.click(`${selector} .n-base-selection`);
     await this.press(entry);
   }
 

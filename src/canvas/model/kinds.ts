@@ -5,7 +5,10 @@ type BuildElement = (record?: ElementRecord) => CanvasElement;
 
 const kinds = new Map<string, BuildElement>();
 
-/** Each element kind is made known once; `factory.ts` does it for all of them. */
+/**
+ * Each element kind is made known once; `factory.ts` does it for all of them. What the editor calls them and offers for them,
+ * `selection-kind` and `editor-constants` say.
+ */
 export function registerElementKind(type: string, build: BuildElement): void {
   kinds.set(type, build);
 }

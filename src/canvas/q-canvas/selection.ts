@@ -1,6 +1,6 @@
 import type { PointLike } from '@/geometry/point';
 import type { ElementRecord, InteractiveElementOptions, ModeOptions, SceneElement } from '../contracts';
-import { EDIT_MODE, HANDLE_MODE, SUB_EDIT_MODE, VectorModel } from '../enums';
+import { EDIT_MODE, EDIT_MODE_DISPLAY_TYPE, HANDLE_MODE, SUB_EDIT_MODE, VectorModel } from '../enums';
 import { byGroupTag, descending, isGroupTag } from '../grouping';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
@@ -9,14 +9,9 @@ import { BitmapBrushTools } from '../tools/brushes';
 /** A selection frame narrower than this, in screen pixels, is a click: it takes the topmost element only. */
 const CLICK_FRAME_SIZE = 5;
 
-/** Cursor of each drawing tool; the others have the plain one. */
-const MODE_CURSOR: Record<string, string> = {
-  [EDIT_MODE.DRAG]: 'grab',
-  [EDIT_MODE.TEXT]: 'text-add',
-  [EDIT_MODE.RECT]: 'crosshair',
-  [EDIT_MODE.CIRCLE]: 'crosshair',
-  [EDIT_MODE.LINE]: 'crosshair',
-};
+const MODE_CURSOR: Record<string, string> = { [EDIT_MODE.DRAG]: 'grab', [EDIT_MODE.TEXT]: 'text-add' };
+const cursorOf = (mode: string) =>
+  Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, mode) ? 'crosshair' : (MODE_CURSOR[mode] ?? 'default');
 
 /** What is selected, and which tool is at work. */
 export class SelectionMixin {
@@ -41,7 +36,7 @@ export class SelectionMixin {
     this.modeManager.curMode = mode;
     if (mode === EDIT_MODE.DRAG) this.toDragMode();
     else this.toWheelMode();
-    this.viewport.updateCursor(MODE_CURSOR[mode] ?? 'default');
+    this.viewport.updateCursor(cursorOf(mode));
     if (mode !== EDIT_MODE.SELECT) this.clearSelected();
     if (mode === EDIT_MODE.PEN)
       this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { mode: VectorModel.ADD, willRecord: true });

@@ -86,7 +86,7 @@ export class GCodeWriter implements Plotter {
   }
 
   /** Before a flat drawing: a job over something higher may have left the head up there. */
-  stand(height: number | undefined): void {
+  setHeight(height: number | undefined): void {
     if (height !== undefined) this.insert(`G90\nG0Z${height}S0`);
   }
 

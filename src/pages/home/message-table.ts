@@ -47,6 +47,7 @@ export const createMessageTable = (): MessageHandlers => {
       void recommended.getRecommends();
       return home.updateRecentProject();
     },
+    [HOME_VIEW_EVENT.RecentProjectsChange]: home.updateRecentProject,
     updateCloudProjectList: refreshSpace,
     CloudProjectDelete: () => undefined,
     [BROWSER_VIEW_EVENT.BrowserViewInActive]: () => undefined,

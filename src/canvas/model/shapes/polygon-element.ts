@@ -1,8 +1,7 @@
-import type { PointLike } from '@/geometry/point';
 import { roundNumber } from '@/geometry/numbers';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
-import { ShapePath, type SceneNode, type ScenePointerEvent } from '../../scene';
+import { ShapePath, type SceneNode } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
 import { QGraphic, type ElementConfig } from '../graphic';
 
@@ -28,10 +27,6 @@ export class PolygonElement extends QGraphic {
       this.clear().lineStyle(ELEMENT_LINE_STYLE).drawShape(shape);
     }
     super.draw();
-  }
-
-  update(_point: PointLike, _event?: ScenePointerEvent): void {
-    throw new Error('Method not implemented.');
   }
 
   transformCommit(kind?: string): void {
