@@ -15,26 +15,39 @@ const decodeBase64Image = (text: string): { type: string; data: Bytes } => {
   return { type, data: Uint8Array.from(atob(payload), character => character.charCodeAt(0)) };
 };
 
+/** Nobody waits for the outcome: a failure is only logged. */
+const orLog = async (failure: string, run: () => Promise<unknown>): Promise<void> => {
+  try {
+    await run();
+  } catch (error) {
+    log.error(failure, error);
+  }
+};
+
+const TEXTS = ['.svg', '.json', '.txt'];
+const PICTURES = ['.png', '.jpg'];
+
+const writeText = async (path: string, extension: string, text: string) => {
+  if (TEXTS.includes(extension)) await host.write(path, text);
+  else if (PICTURES.includes(extension)) await host.write(path, splitDataUrl(text).payload, { encoding: 'base64' });
+};
+
+const writePixels = async (path: string, extension: string, pixels: PixelRecord) => {
+  if (extension !== '.png') return host.savePixels(path, pixels, 100);
+  await orLog('save png error', async () => {
+    await host.savePixels(path, pixels);
+    log.info('save success');
+  });
+};
+
 /** The path's extension decides in which form the data is written. */
 const writeData = async (relativePath: string, data: string | Uint8ClampedArray | Blob, size?: ImageSize) => {
   const path = dataPath(relativePath);
   const extension = paths.extname(path).toLowerCase();
   log.info('=> write data', path, extension);
-  if (typeof data === 'string') {
-    if (['.svg', '.json', '.txt'].includes(extension)) await host.write(path, data);
-    else if (['.png', '.jpg'].includes(extension)) {
-      await host.write(path, splitDataUrl(data).payload, { encoding: 'base64' });
-    }
-  } else if (data instanceof Uint8ClampedArray) {
-    const pixels = { data, width: size?.width ?? 0, height: size?.height ?? 0 };
-    if (extension !== '.png') return host.savePixels(path, pixels, 100);
-    try {
-      await host.savePixels(path, pixels);
-      log.info('save success');
-    } catch (error) {
-      log.error('save png error', error);
-    }
-  } else await host.write(path, await contentOf(data));
+  if (typeof data === 'string') await writeText(path, extension, data);
+  else if (data instanceof Blob) await host.write(path, await contentOf(data));
+  else await writePixels(path, extension, { data, width: size?.width ?? 0, height: size?.height ?? 0 });
 };
 
 export const imageFiles = {
@@ -53,30 +66,25 @@ export const imageFiles = {
   },
   copyFileToNewFile: async options => {
     log.info('copyFileToNewFile=>', options);
-    try {
+    await orLog('copy file error =>', async () => {
       const [from, to] = [dataPath(options.oldFile), dataPath(options.newFile)];
       if (!(await host.exists(from))) return log.warn('文件不存在', from);
       if (options.isResizeImg && paths.extname(to).toLowerCase() === '.jpg') {
         const { width = 200, height = 200 } = options.size ?? {};
-        return await host.copyResized(from, to, { width, height });
+        return host.copyResized(from, to, { width, height });
       }
       log.info('copy file ==>', from, to);
-      await host.copy(from, to);
-    } catch (error) {
-      log.error('copy file error =>', error);
-    }
+      return host.copy(from, to);
+    });
   },
-  processImages: async ({ basePath, pathData, outPut, zoomFactor = 1 }) => {
-    try {
+  processImages: ({ basePath, pathData, outPut, zoomFactor = 1 }) =>
+    orLog('Error processing images', () => {
       const images = pathData.map(({ path, ...place }) => ({
         ...place,
         image: typeof path === 'string' ? dataPath(path) : path,
       }));
-      await host.composeImages(dataPath(basePath), images, dataPath(outPut), zoomFactor);
-    } catch (error) {
-      log.error('Error processing images', error);
-    }
-  },
+      return host.composeImages(dataPath(basePath), images, dataPath(outPut), zoomFactor);
+    }),
   zoomImageCenter: (image, factor) => host.zoomImage(image, factor),
   cropImage: async ({ path, outPut, ...area }) => {
     await host.cropImage(dataPath(path), dataPath(outPut), area);
