@@ -1,18 +1,15 @@
 import { isClosedContour } from '@/geometry/closed';
 import { PathData } from '@/geometry/path-data';
 import type { PathFillRule, StrokeSettings } from '@/geometry/path-kit';
-import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { OPERATION_TYPE } from '../enums';
 import { shownAmong } from '../grouping';
-import { pictureOf } from '../formats/element-picture';
 import type { BitmapElement } from '../model/bitmap';
 import { getMatrixWithin } from '../model/element-transform';
 import { createDisplayByType } from '../model/kinds';
-import type { ElementQuery } from './display-layer';
-import type { OutlineInfo, OutlineRequest } from './image-tools';
-import { OutlinePathObject, traceCanvas, unionPaths } from './outline-routines';
+import type { OutlineRequest } from './image-tools';
+import { OutlinePathObject, unionPaths } from './outline-routines';
 import type { QCanvas } from './q-canvas';
 
 export interface OutlineResult {
@@ -21,11 +18,8 @@ export interface OutlineResult {
   hasVector: boolean;
 }
 
-/** Pixels for each millimetre of the pictures that are traced for a machine. */
-const SHOT_SCALE = 10;
-
 const isNothing = (path: string) => !path || path === 'M0,0';
-const isBitmap = ({ type }: SceneElement) => type === DISPLAY_TYPE.BITMAP;
+export const isBitmap = ({ type }: SceneElement) => type === DISPLAY_TYPE.BITMAP;
 const fillRuleOf = (element?: SceneElement) => (element as { fillRule?: PathFillRule } | undefined)?.fillRule;
 
 /** Closed lines at a distance around elements, or inside them. */
@@ -138,59 +132,6 @@ export class OutlineMixin {
     this.tempOutline = null;
     if (!retainSaveMap) this.tempOutlineMap.clear();
   }
-
-  // ---- for machines: outlines as points
-
-  getSelectedOutlineEleInfo(this: QCanvas, offset: number): Promise<OutlineInfo | null> {
-    return this.getOutlineEleInfo(this.selected, offset);
-  }
-
-  getAllOutlineEleInfo(this: QCanvas, offset: number): Promise<OutlineInfo | null> {
-    return this.getOutlineEleInfo(this.getInteractiveElements(), offset);
-  }
-
-  async getSpecifiedOutlineEleInfo(this: QCanvas, offset: number, ids: string[]): Promise<OutlineInfo | null> {
-    return ids.length ? this.getOutlineEleInfo(ids, offset) : null;
-  }
-
-  async getOutlineEleInfo(this: QCanvas, query: ElementQuery, offset: number): Promise<OutlineInfo | null> {
-    const elements = this.getViewportDisplayObjects(query);
-    if (!elements.length) return null;
-    const bitmaps = elements.filter(isBitmap);
-    const vectors = elements.filter(element => !isBitmap(element));
-    return {
-      ...(bitmaps.length && { bitmapData: await this.getOutlineBitmapData(bitmaps) }),
-      ...(vectors.length && { vectorData: this.getOutlineVectorData(vectors, offset) }),
-    };
-  }
-
-  async getOutlineBitmapData(this: QCanvas, elements: readonly SceneElement[]): Promise<OutlineInfo['bitmapData']> {
-    const bounds = this.getDisplaysBounds(elements);
-    const canvas = await pictureOf(this, elements, { region: bounds, resolution: SHOT_SCALE });
-    const dPath = await traceCanvas({ canvas });
-    const contours = [...new PathData().addString(dPath).iterateContoursAsPathData()].map(toPoints);
-    const bitmapScale = canvas.width / bounds.width;
-    return { bitmapShot: { width: bounds.width, canvas }, pathPointsList: contours, bitmapScale, bounds, dPath };
-  }
-
-  getOutlineVectorData(
-    this: QCanvas,
-    elements: readonly SceneElement[],
-    offset: number,
-  ): NonNullable<OutlineInfo['vectorData']> {
-    const lists = { openPathPointsList: [] as PointLike[][], closePathPointsList: [] as PointLike[][] };
-    const placed = elements.map(element =>
-      element.toPathData().clone().transform(getMatrixWithin(element, this.viewport)),
-    );
-    if (!offset) {
-      const vectorDisplays = placed.map(path => ({ type: DISPLAY_TYPE.PATH, dPath: path.toString() }));
-      return { ...lists, vectorDisplays };
-    }
-    for (const path of placed)
-      for (const contour of path.iterateContoursAsPathData())
-        lists[isClosed(contour) ? 'closePathPointsList' : 'openPathPointsList'].push(toPoints(contour));
-    return lists;
-  }
 }
 
 const outlineSettings = ({ offset, keepInner, join, cap, dir, miter_limit: miterLimit }: OutlineRequest) => [
@@ -202,12 +143,8 @@ const outlineSettings = ({ offset, keepInner, join, cap, dir, miter_limit: miter
   dir,
 ];
 
-function toPoints(contour: PathData): PointLike[] {
-  const flat = contour.getPoints();
-  return Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
-}
-
-const isClosed = (contour: PathData) => contour.commands.at(-1)?.type === 'Z' || isClosedContour(contour.getPoints());
+export const isClosed = (contour: PathData) =>
+  contour.commands.at(-1)?.type === 'Z' || isClosedContour(contour.getPoints());
 
 /** Areas grow or shrink; a line gets an area around it, and has nothing inside. */
 function offsetOutline(path: PathData, distance: number, stroke: StrokeSettings, fillRule?: PathFillRule): PathData {

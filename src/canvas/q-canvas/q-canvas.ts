@@ -33,6 +33,18 @@ import { SelectionMixin } from './selection';
 import { SubPathPickingMixin } from './sub-path-picking';
 import { TextOutlinesMixin } from './text-outlines';
 import { TryingOnMixin } from './trying-on';
+import { FrameEventsMixin } from './frame-events';
+import { KeysMixin } from './keys';
+import { MaskEditingMixin } from './mask-editing';
+import { VisibilityMixin } from './visibility-and-lock';
+import { ObjectTreeMixin } from './object-tree';
+import { NewContentMixin } from './new-content';
+import { ShapeCopiesMixin } from './shape-copies';
+import { OutlinePointsMixin } from './outline-points';
+import { BackdropMixin } from './backdrop';
+import { ViewSettingsMixin } from './view-settings';
+import { DisplayConfigMixin } from './display-config';
+import { BoundsMixin } from './bounds';
 import { ViewMixin } from './view';
 
 /**
@@ -106,6 +118,18 @@ const MIXINS = [
   TryingOnMixin,
   SubPathPickingMixin,
   CommandsMixin,
+  FrameEventsMixin,
+  KeysMixin,
+  MaskEditingMixin,
+  VisibilityMixin,
+  ObjectTreeMixin,
+  NewContentMixin,
+  ShapeCopiesMixin,
+  OutlinePointsMixin,
+  BackdropMixin,
+  ViewSettingsMixin,
+  DisplayConfigMixin,
+  BoundsMixin,
 ] as const;
 
 export interface QCanvas extends AllOf<(typeof MIXINS)[number]> {}
