@@ -3,26 +3,6 @@ import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
 import type { ArrayOptions } from '../tools/arrays';
 import type { QCanvas } from './q-canvas';
 
-export interface FitOptions {
-  fitType?: string;
-  align?: string;
-}
-
-export interface ReplaceOptions {
-  /** What `getBatchDisplayAttr` answered for the element. */
-  originAttr: ElementRecord;
-  type: 'BITMAP' | 'TEXT' | 'VECTOR' | (string & {});
-  sourceData?: ElementRecord;
-  attr?: FitOptions;
-  /** A vector drawing takes over the id. */
-  isSvgSameId?: boolean;
-}
-
-export interface DynamicEntry extends Omit<ReplaceOptions, 'originAttr' | 'isSvgSameId'> {
-  id: string;
-  originAttr?: ElementRecord;
-}
-
 export const idsOf = (elements: readonly SceneElement[]) => elements.map(({ id }) => id);
 
 /** State of the array that is being tried out. */
@@ -39,7 +19,7 @@ const previewOf = (canvas: QCanvas) => {
   return previews.get(canvas)!;
 };
 
-/** Operations that make many elements from a few: arrays, matched shapes, and new content in old places. */
+/** Arrays: many elements from a few, in rows or around a point. */
 export class BatchCreateMixin {
   get editing(): boolean {
     return previewOf(this as unknown as QCanvas).editing;
@@ -50,8 +30,6 @@ export class BatchCreateMixin {
   get sourceDisplaysVisibleState(): Record<string, boolean> {
     return previewOf(this as unknown as QCanvas).sourceDisplaysVisibleState;
   }
-
-  // ---- arrays
 
   /** Shows the array in place of the selection, which is hidden until the user has decided. */
   batchCreateOnTemp(this: QCanvas, type: string, params: unknown): void {

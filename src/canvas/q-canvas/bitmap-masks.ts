@@ -1,6 +1,6 @@
 import { nanoid } from 'nanoid';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { ElementRecord, SceneElement } from '../contracts';
+import type { SceneElement } from '../contracts';
 import { DISPLAY_VIEW_TYPE, GESTURE_EVENT, OPERATION_TYPE } from '../enums';
 import { isGrouped } from '../grouping';
 import type { BitmapElement } from '../model/bitmap';
@@ -11,24 +11,6 @@ import { MASK_EDITING_CONFIG } from './mask-editing-config';
 import type { QCanvas } from './q-canvas';
 
 export type Bitmap = SceneElement & BitmapElement;
-
-/** A mask and its picture while the user moves them against each other. */
-export interface BitmapMaskEditing {
-  type: 'create' | 'update';
-  bitmap: SceneElement;
-  mask: SceneElement;
-  /** Nothing else can be selected meanwhile. */
-  selectionTargets: SceneElement[];
-  /** The bitmap with its mask when the edit began. */
-  before: ElementRecord;
-  /** Where both lay then. */
-  places: number[];
-  /** Something else than their places has been changed. */
-  isChanged: boolean;
-  /** Brings what is shown beside picture and mask to where they are. */
-  follow(): void;
-  clearHelpers(): void;
-}
 
 const isBitmap = (element: SceneElement): element is Bitmap => element.type === DISPLAY_TYPE.BITMAP;
 

@@ -6,7 +6,7 @@ import { OPERATION_TYPE, VIEWPORT_EVENT } from '../enums';
 import { GlobalCanvasConfig } from '../model/core';
 import { GridPlugin } from '../plugins/grid-plugin';
 import { SceneNode } from '../scene';
-import type { BitmapMaskEditing } from './bitmap-masks';
+import type { BitmapMaskEditing } from './mask-editing';
 import { CanvasApp, type AppConfig } from './canvas-app';
 import { CanvasConfigManager, type LayerEntry, type ProcessingLook } from './config-manager';
 import { OperationStack } from './operation-stack';

@@ -7,7 +7,7 @@ import type { QCanvas } from './q-canvas';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
-/** What the canvas makes of the events of its selection frame, its modes and its history; keys pressed on it. */
+/** Listens to the parts that the canvas is made of: its selection, its modes and its history. */
 export class CanvasEventsMixin {
   setupEvents(this: QCanvas): void {
     this.setupViewportEvent();

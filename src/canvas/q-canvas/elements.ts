@@ -31,7 +31,7 @@ export interface RemoveOptions {
   [key: string]: unknown;
 }
 
-/** Making elements from records and taking them away again; what the canvas keeps about all of them. */
+/** Makes elements from records, moves them and takes them away again. */
 export class ElementsMixin {
   /** Builds elements that are on no canvas yet. What can't be built is left out. */
   createDisplayByJSON(

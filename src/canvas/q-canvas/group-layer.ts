@@ -1,24 +1,12 @@
-import type { ElementRecord, GroupEntry, GroupMap, SceneElement } from '../contracts';
+import type { GroupEntry, GroupMap, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE } from '../enums';
 import { defaultGroupEntry } from '../grouping';
 import { interactiveParts } from './display-layer';
 import type { QCanvas } from './q-canvas';
+import type { RefreshParts } from './visibility-and-lock';
 
-/** Which of both states to work out anew; a `value` becomes the element's own wish first. */
-export interface RefreshParts {
-  visible?: { value?: boolean };
-  lock?: { value?: boolean };
-}
-
-export interface TreeNode extends ElementRecord {
-  children: ElementRecord[] | null;
-  allChildren?: ElementRecord[] | null;
-}
-
-/** Groups and layers: whether their elements show and may be moved, and the tree that lists them. */
+/** The table of groups: what they are called, and whether they show and may be moved. */
 export class GroupLayerMixin {
-  // ---- group table
-
   getGroupMap(this: QCanvas): GroupMap {
     return this.groupMap;
   }

@@ -11,6 +11,24 @@ import { MASK_EDITING_CONFIG } from './mask-editing-config';
 import type { QCanvas } from './q-canvas';
 import { type Bitmap, measureAnew } from './bitmap-masks';
 
+/** A mask and its picture while the user moves them against each other. */
+export interface BitmapMaskEditing {
+  type: 'create' | 'update';
+  bitmap: SceneElement;
+  mask: SceneElement;
+  /** Nothing else can be selected meanwhile. */
+  selectionTargets: SceneElement[];
+  /** The bitmap with its mask when the edit began. */
+  before: ElementRecord;
+  /** Where both lay then. */
+  places: number[];
+  /** Something else than their places has been changed. */
+  isChanged: boolean;
+  /** Brings what is shown beside picture and mask to where they are. */
+  follow(): void;
+  clearHelpers(): void;
+}
+
 /** While a mask and its picture are moved against each other. All of that is one step. */
 export class MaskEditingMixin {
   startMaskEditMode(this: QCanvas, bitmap: SceneElement, mask: SceneElement, type: 'create' | 'update'): void {

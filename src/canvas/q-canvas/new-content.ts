@@ -15,7 +15,27 @@ import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 import { setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { mirrorUnit, moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
-import { type FitOptions, type ReplaceOptions, type DynamicEntry, idsOf } from './batch-create';
+import { idsOf } from './batch-create';
+
+export interface FitOptions {
+  fitType?: string;
+  align?: string;
+}
+
+export interface ReplaceOptions {
+  /** What `getBatchDisplayAttr` answered for the element. */
+  originAttr: ElementRecord;
+  type: 'BITMAP' | 'TEXT' | 'VECTOR' | (string & {});
+  sourceData?: ElementRecord;
+  attr?: FitOptions;
+  /** A vector drawing takes over the id. */
+  isSvgSameId?: boolean;
+}
+
+export interface DynamicEntry extends Omit<ReplaceOptions, 'originAttr' | 'isSvgSameId'> {
+  id: string;
+  originAttr?: ElementRecord;
+}
 
 /** Its holes are a drawing's own, and so are its colours, unless it is what a canvas has written of mere lines. */
 function pickBesideDrawing(record: ElementRecord, drawing: unknown): ElementRecord {

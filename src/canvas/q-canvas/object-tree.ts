@@ -1,7 +1,11 @@
 import type { ElementRecord, SceneElement } from '../contracts';
 import { byGroupTag, descending, isGroupTag } from '../grouping';
 import type { QCanvas } from './q-canvas';
-import type { TreeNode } from './group-layer';
+
+export interface TreeNode extends ElementRecord {
+  children: ElementRecord[] | null;
+  allChildren?: ElementRecord[] | null;
+}
 
 const LEAF_KEYS = [
   'id',

@@ -16,7 +16,7 @@ export interface ResizeViewportOptions {
 
 const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 
-/** Zoom, size, background and the settings that the page changes while it runs. */
+/** Which part of the drawing is seen, and how large. */
 export class ViewMixin {
   setZoom(this: QCanvas, scaled: number, center?: PointLike): void {
     if (!Number.isFinite(scaled) || scaled <= 0) return;

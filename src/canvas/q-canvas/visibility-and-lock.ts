@@ -2,7 +2,12 @@ import type { ElementRecord, SceneElement } from '../contracts';
 import { OPERATION_TYPE } from '../enums';
 import { type ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
-import type { RefreshParts } from './group-layer';
+
+/** Which of both states to work out anew; a `value` becomes the element's own wish first. */
+export interface RefreshParts {
+  visible?: { value?: boolean };
+  lock?: { value?: boolean };
+}
 
 /** Hides and locks elements and groups. */
 export class VisibilityMixin {

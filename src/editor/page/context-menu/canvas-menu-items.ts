@@ -1,7 +1,7 @@
 import { h } from 'vue';
 import type { PointLike } from '@/geometry/point';
 import type { ElementRecord } from '@/canvas/model/record';
-import type { TreeNode } from '@/canvas/q-canvas/group-layer';
+import type { TreeNode } from '@/canvas/q-canvas/object-tree';
 import { EDIT_MODE } from '@/canvas/enums';
 import { hotkeyTextOf } from '@/editor/commands';
 import { getDividerOption, tidyMenu, type MenuItem } from '@/editor/commands/menus/menu-items';

@@ -1,5 +1,5 @@
 import type { ElementRecord } from '@/canvas/model/record';
-import type { TreeNode } from '@/canvas/q-canvas/group-layer';
+import type { TreeNode } from '@/canvas/q-canvas/object-tree';
 import type { ObjectRow } from '../context-menu/object-row';
 
 export const GROUP = 'GROUP';

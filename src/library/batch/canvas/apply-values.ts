@@ -1,5 +1,5 @@
 import type { ElementRecord } from '@/canvas/model/record';
-import type { DynamicEntry } from '@/canvas/q-canvas/batch-create';
+import type { DynamicEntry } from '@/canvas/q-canvas/new-content';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { preloadTextGlyphsForCanvas } from '@/fonts';
 import { logger } from '@/platform/logger';

@@ -3,7 +3,7 @@ import type { GroupMap } from '@/canvas/contracts';
 import { DISPLAY_VIEW_TYPE, EDIT_MODE, type SUB_EDIT_MODE } from '@/canvas/enums';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { LayerEntry } from '@/canvas/q-canvas/config-manager';
-import type { TreeNode } from '@/canvas/q-canvas/group-layer';
+import type { TreeNode } from '@/canvas/q-canvas/object-tree';
 import { type createPromiseHandler } from '@/platform/async';
 import { BACKGROUND_CONTEXT } from '@/project/editor-constants';
 import { CountBy } from '../../count-by';
