@@ -244,6 +244,23 @@ describe('outlines', () => {
     expect(await cut(true)).toBeCloseTo(72);
   });
 
+  it('cuts a common edge through, also where a neighbour was only scored', async () => {
+    const files = { 'a.svg': square(0, 0, 10), 'b.svg': square(10, 0, 10) };
+    for (const [file, path] of Object.entries(files)) writeFileSync(join(folder, file), svg(`<path d="${path}"/>`));
+    const cut = { common_edge: true, power: 90, repeat: 2 };
+    for (const scored of [{ power: 20 }, { repeat: 1 }])
+      for (const elements of [
+        [{ ...cut, ...scored }, cut],
+        [cut, { ...cut, ...scored }],
+      ]) {
+        const { lines } = await run(elements.map((element, at) => ({ ...element, filename: Object.keys(files)[at] })));
+        const moves = follow(lines);
+        const isThrough = ({ g, x, y, s }: Move, at: number) =>
+          g === 1 && s === 900 && x === 10 && moves[at - 1].x === 10 && Math.abs(y - moves[at - 1].y) === 10;
+        expect(moves.filter(isThrough).length, JSON.stringify(elements)).toBeGreaterThanOrEqual(2);
+      }
+  });
+
   it.each([
     [{ breakPointMode: 'count', breakPointCount: 4 }, 4],
     [{ breakPointMode: 'distance', breakPointDistance: 10 }, 8],

@@ -117,7 +117,8 @@ export class JobWriter {
       const holdingPower = machinePower(element.breakPointPower ?? 0);
       const { leadIn, points } = outline;
       if (leadIn) drawTrack(writer, { points: [...leadIn, points[0], points[1]] }, { power, passes: 1 });
-      const skipped = element.common_edge && !plan.isAlone(outline.line) ? cutEdges.take(outline) : [];
+      const depth = (power * (element.repeat ?? 1)) / element.speed;
+      const skipped = element.common_edge && !plan.isAlone(outline.line) ? cutEdges.take(outline, depth) : [];
       const track = divide(outline, skipped, holdingPoints(outline, element, skipped));
       drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
     }

@@ -10,17 +10,20 @@ const PARALLEL = 0.05;
 
 /** Remembers what has been cut, so that neighbours with a common edge don't cut it again. */
 export class CutEdges {
-  private readonly tree = new RBush<Edge>();
+  private readonly tree = new RBush<Edge & { depth: number }>();
 
-  /** The stretches of a contour that are cut already; from now on all of it is. */
-  take(contour: Contour): Stretch[] {
-    const edges = edgesOf(contour);
+  /**
+   * The stretches of a contour that are cut already; from now on all of it is. What a neighbour was only scored along isn't
+   * cut: `depth` tells, in any unit, how deep the beam goes.
+   */
+  take(contour: Contour, depth = 1): Stretch[] {
+    const edges = edgesOf(contour).map(edge => ({ ...edge, depth }));
     const found = edges.flatMap(edge => {
       const { minX, minY, maxX, maxY, start } = edge;
       const around = { minX: minX - CLOSE, minY: minY - CLOSE, maxX: maxX + CLOSE, maxY: maxY + CLOSE };
       return this.tree
         .search(around)
-        .filter(other => Math.abs(edge.dx * other.dy - edge.dy * other.dx) < PARALLEL)
+        .filter(other => other.depth >= depth && Math.abs(edge.dx * other.dy - edge.dy * other.dx) < PARALLEL)
         .map(other => stretchBeside(edge, other, CLOSE))
         .flatMap(({ from, to }) => (from < to ? { from: start + from, to: start + to } : []));
     });
