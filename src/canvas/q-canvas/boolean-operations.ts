@@ -269,6 +269,7 @@ export class BooleanOperationsMixin {
     this.sendOperationMessage(type, { addIDs, removeIDs }, 'before', actionTag);
     this.removeElements(removeIDs);
     for (const element of added) this.addToDisplayLayer(element, { autoSelected: false, ignoreUpdateZOrder: true });
+    this.refreshDisplaysAttr(added);
     this.refreshDisplayListZOrder();
     // Parts of one element came with its number; undo needs one for each.
     this.renumber(this.getInteractiveElements());

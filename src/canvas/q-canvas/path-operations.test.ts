@@ -66,6 +66,14 @@ describe('boolean operations', () => {
   });
 });
 
+it('leave on a hidden layer what is made there', () => {
+  const layer = { layerTag: '#ff0000', layerColor: '#ff0000' };
+  const canvas = canvasWith(shapeRecord('a', layer), shapeRecord('b', layer));
+  const layerAttributes = { layerTag: layer.layerTag, visible: false };
+  canvas.updateDisplayObjectsAttributes({ layerAttributes }, { displayObjectsQuery: 'all' });
+  expect(canvas.makeCompoundPath('all')).toMatchObject({ layerTag: '#ff0000', visible: false });
+});
+
 it('make nothing of the hidden members of a selected group, and leave them there', () => {
   const canvas = canvasWith(shapeRecord('hidden'), shapeRecord('a', { x: 30 }), shapeRecord('b', { x: 40 }));
   canvas.createGroup();

@@ -37,6 +37,12 @@ export class RandomHand {
     return Boolean(this.canvas.bitmapMaskEditing ?? this.canvas.subEditMode);
   }
 
+  /** Of the path that is open. */
+  get nodes(): string[] {
+    const { curPlugin } = this.canvas.modeManager.curSubEditMode!;
+    return [...(curPlugin as VectorPlugin).path.nodes()].map(({ value }) => value.id);
+  }
+
   place = () => ({ x: this.random.between(0, SHEET.width), y: this.random.between(0, SHEET.height) });
 
   readonly actions: Record<string, () => unknown> = {
@@ -76,6 +82,20 @@ export class RandomHand {
       ),
     lock: () => this.canvas.selected.length && !this.canvas.subEditMode && this.canvas.toggleLockState(),
     hide: () => this.canvas.selected.length && !this.canvas.subEditMode && this.canvas.toggleVisibleState(),
+    'hide or show a layer': () => {
+      const { layerMap } = this.canvas;
+      if (this.isEditing || !Object.keys(layerMap).length) return;
+      const layerTag = this.random.pick(Object.keys(layerMap));
+      const ids = this.canvas.getInteractiveElements().flatMap(one => (one.layerTag === layerTag ? one.id : []));
+      const layerAttributes = { layerTag, visible: !layerMap[layerTag].visible };
+      this.canvas.updateDisplayObjectsAttributes({ layerAttributes }, { displayObjectsQuery: ids });
+    },
+    'change the layer': () => {
+      const layerColor = this.random.pick(['#00befe', '#fe0002']);
+      const { selected } = this.canvas;
+      if (!this.isEditing && selected.length)
+        this.canvas.updateSelectedAttributes({ layerColor, layerTag: layerColor });
+    },
     group: () => this.isEditing || this.editor.createGroup(),
     ungroup: () => this.isEditing || this.editor.breakGroup(),
     align: () => this.editor.alignGraphics(this.random.pick(Object.values(ALIGN_TYPE))),
@@ -116,8 +136,9 @@ export class RandomHand {
     },
     delete: () => {
       const { subEditMode } = this.canvas;
-      if (subEditMode !== 'COMPOUND_PATH_EDIT' && this.canvas.getInteractiveElements().length > 4)
-        this.editor.editorDeleteSelected();
+      if (subEditMode === 'COMPOUND_PATH_EDIT' || this.canvas.getInteractiveElements().length <= 4) return;
+      // Of a triangle a line would be left, which has no lead lines.
+      if (subEditMode !== 'VECTOR_EDITOR' || this.nodes.length === 4) this.editor.editorDeleteSelected();
     },
     'make a mask': () => {
       if (this.isEditing) return;
@@ -146,8 +167,7 @@ export class RandomHand {
     'move a node': () => {
       if (this.canvas.subEditMode !== 'VECTOR_EDITOR') return;
       const plugin = this.canvas.modeManager.curSubEditMode!.curPlugin as VectorPlugin;
-      const nodes = [...plugin.path.nodes()].map(({ value }) => value.id);
-      plugin.vectorOperator.select([this.random.pick(nodes)]);
+      plugin.vectorOperator.select([this.random.pick(this.nodes)]);
       plugin.translateSelected({ x: 7, y: -4 });
     },
     'open contours': () => {
