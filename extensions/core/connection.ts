@@ -1,6 +1,13 @@
 import type { DeviceApis, DeviceApiEntry, MachineHandle } from '@/bridge/device-types';
-import type { MachineOrders } from '@/protocol/machine-orders';
-import { COMMAND, OK, quote, type MachineFacts, type StoredFile } from '@/protocol/machine-commands';
+import { type MachineOrders, readReport } from '@/protocol/machine-orders';
+import {
+  COMMAND,
+  OK,
+  quote,
+  type MachineFacts,
+  type MachineStatus,
+  type StoredFile,
+} from '@/protocol/machine-commands';
 
 export type CommandName = keyof typeof COMMAND;
 
@@ -87,6 +94,28 @@ export class MachineConnection {
   async storedJob(): Promise<StoredFile | null> {
     const text = await this.ask('job').catch(() => this.ask('job'));
     return (fromJson(text) as StoredFile | null | undefined) ?? null;
+  }
+
+  /** The last report that has come by itself since the machine was asked for one. */
+  private told?: MachineStatus;
+
+  /** What it says by itself, if that is a report. */
+  hear(message: string | Uint8Array): MachineStatus | undefined {
+    if (typeof message !== 'string' || !message.startsWith(`${COMMAND.status} {`)) return undefined;
+    const report = readReport(message.slice(COMMAND.status.length)) as MachineStatus | undefined;
+    this.told = report ?? this.told;
+    return report;
+  }
+
+  /** What it does. Each change is told once: an answer that comes after it must not take it back. */
+  async status(): Promise<MachineStatus> {
+    this.told = undefined;
+    // While a page begins, an answer may come too late; without it a running job would seem to have gone.
+    const asking = this.ask('status').catch(() => this.ask('status'));
+    const answer = await asking.catch((error: unknown) => {
+      if (!this.told) throw error;
+    });
+    return this.told ?? (JSON.parse(answer!) as MachineStatus);
   }
 
   /** Operations that the application calls by name. */

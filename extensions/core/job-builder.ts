@@ -4,7 +4,7 @@ import type { BuildResult, DeviceExtension, Values } from '@/project/device-exte
 import type { LaserValues } from '@/protocol/element-parameters';
 import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
 import { PROCESSING_MODE } from '@/protocol/processing';
-import { ConnectedMachine } from './connected-machine';
+import { FollowedMachine } from './followed-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import type { Job } from './jobs';
 import { isWithin, type MeasuredSurface } from './surface/area';
@@ -43,7 +43,7 @@ async function takePreview(canvas: QCanvas): Promise<string | undefined> {
 const copyOf = <Stored>(values: Stored): Stored => JSON.parse(JSON.stringify(values)) as Stored;
 
 /** Makes jobs of what is drawn. */
-export class JobBuilder extends ConnectedMachine {
+export class JobBuilder extends FollowedMachine {
   protected result?: JobResult;
   /** What is to be made once more, whatever its machine begins meanwhile. */
   private repeated?: Job;

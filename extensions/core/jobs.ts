@@ -3,7 +3,12 @@ import type { JobTask } from '@/platform/tasks/job-task';
 import type { Values } from '@/project/device-extension';
 import type { MachineStatus } from '@/protocol/machine-commands';
 import { secondsDone, timeShare } from '@/protocol/machine-orders';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
+
+const { BEFORE_START, START_PROCESS, PAUSE_PROCESS } = PROCESSING_EVENT;
+/** Of a job that a machine has and that wasn't interrupted. */
+export const JOB_STATES: string[] = [BEFORE_START, START_PROCESS, PAUSE_PROCESS];
 
 /** A job that this page has given to its machine, or found there again. Both know it by its id. */
 export interface Job {

@@ -72,7 +72,7 @@ const handle = {
 } as MachineHandle;
 const connect = async () => {
   await ext.init(handle, CONNECT_TYPE.WIFI);
-  Object.assign(ext, { connected: true, isLost: false });
+  ext.connected = true;
 };
 
 /** As when somebody presses Start. */
@@ -603,7 +603,7 @@ it('follows its last job again when the machine’s own button begins it anew', 
   // Whoever leaves the screens of a machine that was lost finds its job's time again, too.
   ext.onDisconnect();
   Object.assign(record, { taskId: '', hasGenerateTotalTime: -1 });
-  Object.assign(ext, { connected: true, isLost: false });
+  ext.connected = true;
   say('START_PROCESS', 'job');
   expect(record).toEqual({ taskId: 'job', hasGenerateTotalTime: 600 });
 });

@@ -179,7 +179,7 @@ export class MachineExtension extends JobBuilder {
       await this.steer('start', { taskId: job }, () => this.connection.command('start', quote(job)));
     } catch (error) {
       // Its answer may have got lost, or another computer was quicker: the machine itself knows whose job it has.
-      const report = await this.askStatus();
+      const report = await this.connection.status();
       this.follow(report);
       if (!hasBegun(report, job)) throw error;
     }
@@ -283,7 +283,7 @@ export class MachineExtension extends JobBuilder {
     if (hasLeft()) return;
     // Somebody at another computer may have pressed at the same moment. Both would take the way that is shown for their
     // own, and end it to burn, with the other's hand in the machine.
-    this.follow(await this.askStatus());
+    this.follow(await this.connection.status());
     this.insistOnRoom();
     if (hasLeft()) return;
     this.framesForPage = true;
@@ -311,7 +311,7 @@ export class MachineExtension extends JobBuilder {
     try {
       await this.steer('stop');
       // The last report may be older than that.
-      this.follow(await this.askStatus());
+      this.follow(await this.connection.status());
     } catch (error) {
       console.warn('=> end of framing', error);
     }

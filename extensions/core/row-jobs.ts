@@ -1,15 +1,9 @@
 import { shallowReactive } from 'vue';
 import type { Contexts } from '@/devices/extension/contexts';
 import { PROCESSING_EVENT } from '@/protocol/processing';
+import { JOB_STATES } from './jobs';
 
 type Service = Contexts['appContext']['batchTemplateService'];
-/** Of a job that a machine has and that wasn't interrupted. */
-export const JOB_STATES: string[] = [
-  PROCESSING_EVENT.BEFORE_START,
-  PROCESSING_EVENT.START_PROCESS,
-  PROCESSING_EVENT.PAUSE_PROCESS,
-];
-
 type Row = ReturnType<NonNullable<Service['getCompleteRows']>>[number];
 
 /** Of which a job was built. */

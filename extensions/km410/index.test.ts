@@ -49,6 +49,7 @@ beforeEach(async () => {
   const { Ext: Printer } = await import('.');
   printer = new Printer(contexts);
   printer.deviceInfo = { snCode: 'sn' };
+  await printer.init({ connectIdentity: 'usb', apis: { facts: async () => '{}' } } as never, CONNECT_TYPE.SERIAL);
   printer.connected = true;
 });
 
