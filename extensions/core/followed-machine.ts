@@ -16,7 +16,7 @@ const AT_WORK: string[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT];
 export class FollowedMachine extends ConnectedMachine {
   readonly jobs = new Jobs(this, job => this.onJobShown(job));
   /** In the mode that makes a piece of each row. */
-  readonly rowJobs = new RowJobs(this.contexts);
+  readonly rowJobs = new RowJobs(this.contexts, id => this.jobs.get(id)?.row);
   readonly bed = new Bed(this.contexts, () => this.deviceInfo.snCode);
   /** What can still be called off. */
   protected sending?: JobSending;

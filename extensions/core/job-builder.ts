@@ -7,6 +7,7 @@ import { PROCESSING_MODE } from '@/protocol/processing';
 import { FollowedMachine } from './followed-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import type { Job } from './jobs';
+import type { JobRow } from './row-jobs';
 import { isWithin, type MeasuredSurface } from './surface/area';
 import { digestOf, isMeasuredLast } from './surface/measured-here';
 
@@ -53,7 +54,7 @@ export class JobBuilder extends FollowedMachine {
   }
   /** What is framed, exported and sent next: what was built last, unless something is made once more. */
   protected get next(): Job {
-    const built = { task: this.taskManager.tempTask, pace: this.result?.pace ?? [] };
+    const built = { task: this.taskManager.tempTask, pace: this.result?.pace ?? [], row: this.prepared?.row };
     return (this.againProcess && this.repeated) || built;
   }
 
@@ -112,7 +113,7 @@ export class JobBuilder extends FollowedMachine {
   }
 
   /** The job that was prepared last. */
-  private prepared?: { canvas: QCanvas; mode: string; preview?: string };
+  private prepared?: { canvas: QCanvas; mode: string; preview?: string; row?: JobRow };
   /** What was prepared for an export. */
   private exported?: { mode: string };
 
@@ -199,7 +200,7 @@ export class JobBuilder extends FollowedMachine {
       this.framed = folder;
     };
 
-    let row: ReturnType<typeof rowJobs.describe> | undefined;
+    let row: JobRow | undefined;
     let preview: string | undefined;
     if (mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES) {
       const next = rowJobs.takeNext();
@@ -215,9 +216,7 @@ export class JobBuilder extends FollowedMachine {
       });
     } else await write();
     if (folder === EXPORT_FOLDER) this.exported = { mode };
-    if (folder !== JOB_FOLDER) return;
-    this.prepared = { canvas, mode, preview };
-    rowJobs.prepare(row);
+    if (folder === JOB_FOLDER) this.prepared = { canvas, mode, preview, row };
   }
 
   private async compute(folder: string, outputFile: string, funcName?: string): Promise<JobResult> {

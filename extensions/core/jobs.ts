@@ -5,6 +5,7 @@ import type { MachineStatus } from '@/protocol/machine-commands';
 import { secondsDone, timeShare } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
+import type { JobRow } from './row-jobs';
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS } = PROCESSING_EVENT;
 /** Of a job that a machine has and that wasn't interrupted. */
@@ -17,6 +18,8 @@ export interface Job {
   readonly pace: number[];
   /** What was built, or is made once more. */
   readonly from?: JobTask;
+  /** Where each row is a job. */
+  readonly row?: JobRow;
   /** The curved workpiece that it is made for. */
   measured?: string;
 }
@@ -50,8 +53,8 @@ export class Jobs {
     return this.get(this.currentId);
   }
 
-  create({ task: from, pace }: Job): Job {
-    const job = { task: this.taskManager.createTask(this.machine.id, this.machine.deviceInfo.snCode), from, pace };
+  create({ task: from, pace, row }: Job): Job {
+    const job = { task: this.taskManager.createTask(this.machine.id, this.machine.deviceInfo.snCode), from, pace, row };
     this.known.set(job.task.id, job);
     return job;
   }

@@ -64,7 +64,7 @@ export class MachineExtension extends JobBuilder {
   protected createJob(): Job {
     const { next } = this;
     const job = this.jobs.create(next);
-    this.rowJobs.send(job.task.id, next.task.id || undefined);
+    this.rowJobs.send(job.task.id, next.task.id !== '');
     return job;
   }
   protected async fill({ task, from = task }: Job): Promise<void> {

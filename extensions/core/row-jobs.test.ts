@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Contexts } from '@/devices/extension/contexts';
 import { PROCESSING_EVENT } from '@/protocol/processing';
-import { RowJobs } from './row-jobs';
+import { type JobRow, RowJobs } from './row-jobs';
 
 interface Job {
   id: string;
@@ -48,13 +48,19 @@ beforeEach(() => {
     postMessageToMain: async (_: string, id: string) => ({ currentStatus: listed[id] }),
   };
   contexts = { appContext: { batchTemplateService, canvasId: 'c' }, deviceContext } as unknown as Contexts;
-  jobs = new RowJobs(contexts);
+  jobs = new RowJobs(contexts, rowOf);
 });
 afterEach(() => jobs.follow(''));
-const prepare = (templateId: string) => jobs.prepare(jobs.describe(templateId, 'c'));
+
+let prepared: JobRow;
+/** By job. */
+const rows = new Map<string, JobRow>();
+const rowOf = (id: string) => rows.get(id);
+const prepare = (templateId: string) => void (prepared = jobs.describe(templateId, 'c'));
 
 const send = (id: string, { repeated, meanwhile }: { repeated?: string; meanwhile?: () => void } = {}) => {
-  jobs.send(id, repeated);
+  rows.set(id, repeated ? rowOf(repeated)! : prepared);
+  jobs.send(id, repeated !== undefined);
   meanwhile?.();
   jobs.endSending();
   jobs.begin(id);
@@ -65,6 +71,7 @@ it('makes a piece once more without taking the next one for made, also when that
   send('first');
   prepare('b');
   send('once more', { repeated: 'first' });
+  rows.set('called off', prepared);
   jobs.send('called off');
   jobs.endSending();
   send('again', { repeated: 'once more' });
@@ -162,7 +169,7 @@ it('prepares no piece again that is on its way to the machine', () => {
 });
 
 it('prepares no piece for a machine that another one of the project makes or gets', async () => {
-  const other = new RowJobs(contexts);
+  const other = new RowJobs(contexts, rowOf);
   prepare(jobs.takeNext()!);
   send('first', { meanwhile: () => expect(other.takeNext()).toBe('b') });
   expect(other.takeNext()).toBe('b');

@@ -19,7 +19,7 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { changesEnd } from '@/project/stores/editor/pending-changes';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { inRandomRounds, limitOf, type Random } from '../../tests/helpers/random';
-import { RowJobs } from './row-jobs';
+import { type JobRow, RowJobs } from './row-jobs';
 
 const variable = (id: string, type: BatchVariable['type']): BatchVariable => ({
   id,
@@ -82,6 +82,8 @@ interface Machine {
 /** Guests, a table of them, and two machines that make their badges, as somebody at work sees them. */
 class Workshop {
   private readonly listed: Record<string, string> = {};
+  /** By job. */
+  private readonly rows = new Map<string, JobRow>();
   readonly machines: Machine[];
   /** Where somebody stands now. */
   private machine;
@@ -106,7 +108,8 @@ class Workshop {
     };
     const appContext = { batchTemplateService: BatchTemplateService, canvasId };
     const contexts = { appContext, deviceContext } as unknown as Contexts;
-    this.machines = [{ jobs: new RowJobs(contexts) }, { jobs: new RowJobs(contexts) }];
+    const open = () => ({ jobs: new RowJobs(contexts, id => this.rows.get(id)) });
+    this.machines = [open(), open()];
     [this.machine] = this.machines;
     for (const one of VARIABLES) this.data.addVar(one);
     this.data.setEntryType(IEntryType.BATCH_PROCESSING);
@@ -182,8 +185,8 @@ class Workshop {
     const underWay = this.machines.filter(({ job }) => job?.series === this.series && job.name === name).length;
     const count = this.countMade(name) + underWay;
     if (!isAnew) expect(countOf(this.names, name), `${name} gets another piece`).toBeGreaterThan(count);
-    this.jobs.prepare(this.jobs.describe(templateId, this.data.canvasId));
     const id = `job ${crypto.randomUUID()}`;
+    this.rows.set(id, this.jobs.describe(templateId, this.data.canvasId));
     this.jobs.send(id);
     this.machine.job = { id, name, series: this.series, isBegun: false, isAnew };
     this.steps.push(`  (${name})`);
