@@ -1,7 +1,7 @@
 import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceExtension, DeviceInfo } from '@/project/device-extension';
 import { localization } from '@/texts';
-import { AppContext } from '../extension/app-context';
+import { appContext } from '../extension/app-context';
 import { DeviceContext } from '../extension/device-context';
 import { ExtManager } from '../extension/ext-manager';
 import { isEqualPower } from './instance-id';
@@ -37,7 +37,7 @@ export async function loadExt(instanceId: string, deviceInfo: Partial<DeviceInfo
 }
 
 async function load(extId: string, deviceInfo: Partial<DeviceInfo>): Promise<DeviceExtension> {
-  const contexts = { appContext: AppContext.getInstance(), deviceContext: DeviceContext.getInstance() };
+  const contexts = { appContext, deviceContext: DeviceContext.getInstance() };
   const ext = await ExtManager.load(extId, deviceInfo, contexts);
   ext.deviceInfo = {
     ...ext.deviceInfo,
