@@ -140,6 +140,20 @@ describe('number field', () => {
     expect([field.value, changed.mock.calls]).toEqual(['53.33', []]);
   });
 
+  it.each(['8', '5', '6'])('keeps "%s" that is being typed when its value follows from another field', async typed => {
+    const { field, changed, set } = await open({ value: 5 });
+    vi.advanceTimersByTime(10);
+    field.focus();
+    field.value = typed;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    await set({ value: 6 });
+    await nextTick();
+    expect(field.value).toBe(typed);
+    field.blur();
+    await nextTick();
+    expect(changed.mock.calls.map(([value]) => value)).toEqual(typed === '6' ? [] : [Number(typed)]);
+  });
+
   it('says nothing when it is left unchanged, unless asked to', async () => {
     const quiet = await open({ value: 5 });
     await enter(quiet.field, '5');
