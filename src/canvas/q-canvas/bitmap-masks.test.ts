@@ -51,6 +51,23 @@ it('lays paths of large pictures where they belong: colours that were traced, an
   expect(boxOf(getMaskObject(photo)!)).toEqual(close([15, 20, 305, 15]));
 });
 
+it('picks a picture by what its mask shows, not something larger below it', () => {
+  const canvas = createTestCanvas();
+  const size = { width: 80, height: 40, originWidth: 400, originHeight: 200, scale: { x: 0.2, y: 0.2 } };
+  canvas.importDisplayJSON([
+    shapeRecord('below', { width: 40, height: 30, isFill: true }),
+    shapeRecord('photo', { type: 'BITMAP', ...size }),
+    shapeRecord('cut', { width: 20, height: 20, x: 5, y: 5 }),
+  ]);
+  const [, photo, cut] = canvas.getInteractiveElements();
+  const picked = () => canvas.getPenetrableElement({ point: { x: 15, y: 15 } })?.id;
+  expect(picked()).toBe('cut');
+  canvas.buildMask(cut, photo);
+  expect(picked()).toBe('photo');
+  canvas.viewport.scale.set(3);
+  expect(picked()).toBe('photo');
+});
+
 /** By a rounded rectangle, and then made twice as large. */
 function cutPhoto() {
   const canvas = createTestCanvas();

@@ -383,7 +383,14 @@ export class PointerEventsMixin {
   getMinAreaElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
     const targets = this.getSelectionActiveTargets({ near: point, excludeHidden: true, excludeLock: !rightClick });
     const hits = this.hitElements(point, targets);
-    const area = (element: SceneElement) => Math.abs(element.width * element.height);
+    const zoom = this.viewport.scaled ** 2;
+    // Of a masked picture, what is seen counts.
+    const area = (element: SceneElement) => {
+      const own = element.getTransformerBounds?.();
+      if (!own) return Math.abs(element.width * element.height);
+      const { a, b, c, d } = own.transform;
+      return (own.localBounds.width * own.localBounds.height * Math.abs(a * d - b * c)) / zoom;
+    };
     return hits.sort((one, other) => area(one) - area(other) || other.zOrder - one.zOrder)[0];
   }
 
