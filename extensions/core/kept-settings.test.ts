@@ -90,6 +90,16 @@ describe('another machine', () => {
     expect(burns().type).toBe(VECTOR_ENGRAVING);
   });
 
+  it('doesn’t cut out what a project engraves in a way that its machine has no more', async () => {
+    await project.changeMachine(CUTTER);
+    await draw({ isFill: true });
+    const { currentId: id } = project.editor;
+    const part = { type: 'RECT', isFill: true, processingType: 'FORMER_ENGRAVING', data: { FORMER_ENGRAVING: {} } };
+    const stored = { mode: LASER_PLANE, data: {}, displays: new Map([['part', part]]) };
+    project.source.setProjectData({ [id]: stored } as never, [{ id, displays: [{ ...part, id: 'part' }] }]);
+    expect(burns().type).toBe(VECTOR_ENGRAVING);
+  });
+
   it.each<[string, () => unknown]>([
     ['no material', () => undefined],
     ['one that the next mode doesn’t know', async () => (await choose(PLYWOOD), await work(RELIEF_PROCESS))],

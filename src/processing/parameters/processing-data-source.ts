@@ -109,7 +109,7 @@ export class ProcessingDataSource extends MaterialValues {
     record.data ??= {};
 
     if (!offered.some(({ value }) => value === record.processingType))
-      chooseWay(record, offered, isEmpty ? alike(offered, record.isFill) : undefined);
+      chooseWay(record, offered, alike(offered, record.isFill, record.processingType));
     if (imageType === 'VECTOR') {
       const isFill = Boolean(element.isFill);
       const fitting = offered.filter(candidate => Boolean(candidate.isFill) === isFill);
