@@ -4,6 +4,7 @@ import '@/project/testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ElementRecord } from '@/canvas/model/record';
 import { useMessageStore } from '@/platform/message-store';
+import { useOperationStore } from '@/project/history/operation-store';
 import { rectangle } from '@/project/testing/open-editor';
 import { valuesInForce } from '@/protocol/element-parameters';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
@@ -87,6 +88,14 @@ describe('another machine', () => {
   it.each([{ isFill: true }, { isFill: false }])('doesn’t cut out what was engraved: %o', async look => {
     await draw(look);
     await project.changeMachine(CUTTER);
+    expect(burns().type).toBe(VECTOR_ENGRAVING);
+  });
+
+  it('doesn’t cut out what was engraved otherwise, when that is undone', async () => {
+    await draw({ isFill: true });
+    await set({ processingType: VECTOR_ENGRAVING });
+    await project.changeMachine(CUTTER);
+    await useOperationStore().undo();
     expect(burns().type).toBe(VECTOR_ENGRAVING);
   });
 

@@ -25,7 +25,7 @@ import {
   type LiveCanvasParameters,
   type StoredCanvasParameters,
 } from './records';
-import { alike, chooseWay, wantedWay } from './set-aside';
+import { chooseWay, wantedWay } from './set-aside';
 import { adopt, isOwnChoice, letGo, takeAdvice } from './whose-value';
 
 type Configs = { id: string; config: DisplayConfig }[];
@@ -108,8 +108,7 @@ export class ProcessingDataSource extends MaterialValues {
     record.type ??= element.type;
     record.data ??= {};
 
-    if (!offered.some(({ value }) => value === record.processingType))
-      chooseWay(record, offered, alike(offered, record.isFill, record.processingType));
+    if (!offered.some(({ value }) => value === record.processingType)) chooseWay(record, offered);
     if (imageType === 'VECTOR') {
       const isFill = Boolean(element.isFill);
       const fitting = offered.filter(candidate => Boolean(candidate.isFill) === isFill);
@@ -325,7 +324,7 @@ export class ProcessingDataSource extends MaterialValues {
     const imageType = this.getImageType(element.type);
     record.processingType ||= PROCESSING_TYPE.VECTOR_ENGRAVING;
     const offered = this.getProcessingTypes({ mode, imageType });
-    chooseWay(record, offered, alike(offered, element.isFill));
+    chooseWay(record, offered);
     const material = this.getOfficialMaterial(to);
     const isSame = (data.material ?? 0) === (from.material ?? 0);
     const isAsBefore = isSame && (!material || mode === from.mode);
@@ -349,7 +348,7 @@ export class ProcessingDataSource extends MaterialValues {
         const imageType = this.getImageType(element.type);
         const offered = this.getProcessingTypes({ mode, imageType });
         if (offered.some(({ value }) => value === element.processingType)) continue;
-        const type = chooseWay(element, offered, alike(offered, element.isFill));
+        const type = chooseWay(element, offered);
         if (type) configs.push({ id, config: displayConfigOf(type) });
       }
       if (configs.length > 0) this.noteChange(canvasId);

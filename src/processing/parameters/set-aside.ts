@@ -34,11 +34,11 @@ export function alike(offered: readonly ProcessingTypeDescriptor[], isArea = fal
 export function chooseWay(
   record: ElementParameters,
   offered: readonly ProcessingTypeDescriptor[],
-  fallback = offered[0],
 ): ProcessingTypeDescriptor | undefined {
   const wanted = wantedWay(record);
   const find = (type: string) => offered.find(({ value }) => value === type);
-  const next = find(wanted.processingType) ?? find(record.processingType) ?? fallback;
+  const next =
+    find(wanted.processingType) ?? find(record.processingType) ?? alike(offered, wanted.isFill, wanted.processingType);
   const isOther = next !== undefined && next.value !== record.processingType;
   if (isOther) {
     record.processingType = next.value;
