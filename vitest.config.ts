@@ -12,6 +12,12 @@ const nodeModules: Plugin = {
   resolveId: id => (id.startsWith('node:') ? { id, external: true } : undefined),
 };
 
+/** Pages reach the services that a test starts. Their own address has no server: what they fetch there isn't there. */
+const pageFetch = {
+  disableSameOriginPolicy: true,
+  virtualServers: [{ url: 'http://localhost:3000/', directory: 'none' }],
+};
+
 export default defineConfig({
   test: {
     silent: 'passed-only',
@@ -23,6 +29,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'simulator/**/*.test.ts', 'extensions/**/*.test.ts'],
           setupFiles: ['tests/helpers/patience.ts'],
+          environmentOptions: { happyDOM: { settings: { fetch: pageFetch } } },
           // Ends what hangs: a busy machine takes long for the same work.
           testTimeout: 180_000,
           hookTimeout: 180_000,

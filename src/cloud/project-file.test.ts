@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { files } from '@/project/testing/fake-host';

@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { omit, sortBy } from 'lodash-es';

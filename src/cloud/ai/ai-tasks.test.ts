@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import sharp from 'sharp';

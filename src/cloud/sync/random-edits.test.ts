@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { files } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterAll, beforeAll, expect, it } from 'vitest';

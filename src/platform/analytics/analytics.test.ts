@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { beforeEach, expect, it, vi } from 'vitest';
 import { sendServiceRequest } from '@/host/online/service-requests';
 import { ServiceSimulator } from '../../../simulator/services/server';

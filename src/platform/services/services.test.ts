@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { createCloudProject, fetchCloudFileInfo } from '@/cloud/cloud-projects';
 import { cancelServiceRequest, sendServiceRequest } from '@/host/online/service-requests';

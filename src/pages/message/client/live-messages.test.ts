@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { openServices } from '../testing/services';
 import { isSafeBroker } from './live-messages';

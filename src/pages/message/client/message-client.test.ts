@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { openServices } from '../testing/services';
 import { MessageClient } from './message-client';

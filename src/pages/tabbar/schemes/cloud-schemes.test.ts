@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import { createPinia, setActivePinia } from 'pinia';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { sendServiceRequest } from '@/host/online/service-requests';
