@@ -160,7 +160,7 @@ it('finds a machine at the address that the router gives it in the middle of a j
     await maker.sees('Device disconnected');
     await waitFor(() => maker.pressIfThere('Pause'), 'the brakes of the job', PATIENCE);
     await waitFor(() => machine.work.isAt('PAUSE_PROCESS'), 'the pause', PATIENCE);
-    expect(twin.commands).not.toContain(COMMAND.pause);
+    expect(twin.commands.filter(command => command.startsWith(COMMAND.pause))).toEqual([]);
     await endJob();
   } finally {
     await Promise.all(sides.map(side => side.close()));

@@ -52,6 +52,7 @@ export const orders: Omit<MachineOrders, 'machine'> = {
   frame: COMMAND.frame,
   pause: COMMAND.pause,
   resume: COMMAND.resume,
+  namesJobs: true,
   stop: COMMAND.stop,
   confirmed: OK,
   report: COMMAND.status,

@@ -194,6 +194,7 @@ export class SimulatedMachine {
 
   private reply(name: string, argument: string): string {
     const { facts, work } = this;
+    const isMeant = [undefined, work.status.taskId].includes(quoted(argument)[0]);
     switch (name) {
       case COMMAND.version:
         return facts.version;
@@ -225,12 +226,12 @@ export class SimulatedMachine {
         return md5 === this.frame?.md5 ? this.start(this.frame, 'FRAME_WORKING', '') : 'error other file';
       }
       case COMMAND.pause:
-        if (!work.isAt('START_PROCESS')) return 'error nothing runs';
+        if (!work.isAt('START_PROCESS') || !isMeant) return 'error nothing runs';
         this.head.pause();
         work.set('PAUSE_PROCESS');
         return OK;
       case COMMAND.resume:
-        if (!work.isAt('PAUSE_PROCESS')) return 'error nothing waits';
+        if (!work.isAt('PAUSE_PROCESS') || !isMeant) return 'error nothing waits';
         this.head.resume();
         work.set('START_PROCESS');
         return OK;

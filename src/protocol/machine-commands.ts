@@ -33,6 +33,7 @@ export const COMMAND = {
    * own button, it is whatever lies there. A printer that is at work does it afterwards, by itself.
    */
   start: 'M2010',
+  /** `["task id"]`: holds the job → "ok" or "error …". When another id is named, nothing happens; likewise with `resume`. */
   pause: 'M2011',
   resume: 'M2012',
   /** Ends a job or framing: the beam is off and the head stands when it answers. */

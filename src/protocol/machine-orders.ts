@@ -13,6 +13,8 @@ export interface MachineOrders {
   frame?: string;
   pause?: string;
   resume?: string;
+  /** Pause and Continue are followed by their job's id between quotes: a late one mustn't hit the next job. */
+  namesJobs?: boolean;
   stop: string;
   /**
    * Ends one job, whose id follows between quotes, also while it waits. For machines that begin with the next one by

@@ -97,7 +97,8 @@ export class SteeredMachine {
   private async say(way: string, name: OrderName | 'report', job: string, file?: string): Promise<void> {
     const { orders, line } = this;
     const withdraw = name === 'stop' && job ? orders.withdraw : undefined;
-    const subject = withdraw || name === 'start' ? job : file;
+    const isNamed = withdraw || name === 'start' || (name !== 'stop' && orders.namesJobs);
+    const subject = file ?? (isNamed ? job : undefined);
     const asking = line.ask(way, withdraw ?? orders[name]!, orders, PATIENCE, subject && quote(subject));
     const answer = await asking.catch(() => undefined);
     if (answer !== undefined && name !== 'report')

@@ -8,7 +8,7 @@ import { HeardViews } from './testing/heard-views';
 import { type MachineAtWork, Steering } from './steering';
 
 const { withdraw, ...common } = COMMAND;
-const orders: Omit<MachineOrders, 'machine'> = { ...common, confirmed: OK, report: COMMAND.status };
+const orders: Omit<MachineOrders, 'machine'> = { ...common, namesJobs: true, confirmed: OK, report: COMMAND.status };
 
 /** A machine and the way to it, on which something may get lost. */
 class Line {
@@ -208,6 +208,22 @@ it('leaves a job alone that somebody else has begun since, though the order is f
   await order('pause', 'theirs');
   await press('resume');
   expect(line.state).toBe('PAUSE_PROCESS');
+});
+
+it.each(['pause', 'resume'] as const)('lets no late %s hit the job that has begun meanwhile', async name => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  if (name === 'resume') await order('pause');
+  await pass(600);
+  line.lag = 400;
+  const late = order(name).catch(() => {});
+  await pass(100);
+  line.begin('theirs');
+  if (name === 'resume') line.machine.work.set('PAUSE_PROCESS');
+  const { state } = line;
+  await pass();
+  expect(line.state).toBe(state);
+  await late;
 });
 
 it.each(['"prints":[null]', '"prints":7,"taskId":{}', '"status":null,"prints":{}'])(
