@@ -102,9 +102,10 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     stopWaiting();
     stopUsbDetection = startUsbDetection(viewManager);
     await serial.findLeftAtWork().catch((error: unknown) => console.error('=> serial ports', error));
-    for (const [id, { way, ...machine }] of atWork.all.filter(([id]) => !serial.isLeftAtWork(id))) {
+    for (const [id, { way, ...machine }] of atWork.all) {
       if (way) netManager.ways.set(id, way);
       steering.recall(id, machine);
+      if (serial.isLeftAtWork(id)) steering.giveUp(id);
     }
   });
   // A tab bar that was loaded again knows of no machine at work.

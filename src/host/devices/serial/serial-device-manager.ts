@@ -93,7 +93,7 @@ export class SerialDeviceManager {
     if (!filter) return listPorts();
     const found: MachineInfo[] = [];
     for (const path of await listMachinePorts()) {
-      if (this.updating.has(path)) continue;
+      if (this.updating.has(path) || this.leftAtWork.has(path)) continue;
       const info = await this.getInfoByPort(path).catch(error => console.error('=> serial port', path, error));
       if (!info) continue;
       context.send(DeviceChannel.PORT_DISCOVERY_CALLBACK, info);
