@@ -1,28 +1,23 @@
-import type { DeviceService } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
-import type { OrderName, OrderTarget } from '@/protocol/machine-orders';
-import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
-import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
+import { PROCESSING_EVENT } from '@/protocol/processing';
+import { quote, type MachineStatus } from '@/protocol/machine-commands';
 import { whileAwake } from '@/protocol/while-awake';
 import { Camera, whyNoPicture } from './camera';
-import type { FirmwareUpdates } from './firmware-updates';
-import { JobBuilder } from './job-builder';
+import { CommandedMachine } from './commanded-machine';
 import type { Job } from './jobs';
-import { JobSending, sendFile } from './sending';
+import { JobSending } from './sending';
 import { SurfaceMeasuring } from './surface/measuring';
 
 /** Below the folder of the view's temporary job. */
 const IMPORTED = 'import.txt';
 
-const FRAMING: string[] = [PROCESSING_EVENT.FRAME_READY, PROCESSING_EVENT.FRAME_WORKING];
-
 /** Also when it has ended already. */
 const hasBegun = ({ taskId, prints = [] }: MachineStatus, job: string) =>
   taskId === job || prints.some(print => print.taskId === job);
 
-/** A machine that understands our commands: connecting, building, sending and following jobs are the same for all. */
-export class MachineExtension extends JobBuilder {
+/** What all our machines do: a job is sent there, and the camera sees where. */
+export class MachineExtension extends CommandedMachine {
   readonly camera = new Camera(this.contexts, () => this.connection);
   readonly surface = new SurfaceMeasuring(() => this.connection);
 
@@ -188,48 +183,12 @@ export class MachineExtension extends JobBuilder {
   /** The machine has the job, and is told next to begin. */
   protected async beforeStart(_job: Job): Promise<void> {}
 
-  /**
-   * On its way to the machine a job may have spent minutes. Somebody at another computer has a hand there by now, while
-   * the way round their piece is shown, or has left something else where this one was measured.
-   */
-  private insistOnPlace(measured: string | undefined): void {
-    const isChanged = this.bed.isOther(measured);
-    if (!isChanged && !this.isFraming) return;
-    this.refuse(isChanged ? 'v2_2.measure_surface_revolution' : 'device.process.in_walk_border_status');
-  }
-  private refuse(reason: string): never {
-    this.warn(reason);
-    // The user knows why.
-    throw Object.assign(new Error(ERROR_MESSAGE.CANCEL), { code: -1 });
-  }
-
-  /** Whoever wants to move the head, or to send what does, asks first. Answers the text that tells why it isn't free. */
-  async makeRoom(): Promise<string | undefined> {
-    await this.endOwnFraming();
-    return this.whyBusy();
-  }
-
-  private whyBusy(): string | undefined {
-    if (!this.connected || !this.machine) return 'device.status.please_connect_device';
-    if (this.isInProcessing) return 'device.km610.device_working_please';
-    return this.isFraming ? 'device.process.in_walk_border_status' : undefined;
-  }
-
-  private insistOnRoom(): void {
-    const refusal = this.whyBusy();
-    if (!refusal) return;
-    this.warn(refusal);
-    // The user knows why.
-    throw Object.assign(new Error(refusal), { code: -1 });
-  }
-
   override async cancelUploadGCode(): Promise<void> {
     this.sending?.callOff();
   }
 
   /** Over a network a file goes its own way, and would arrive all the same. */
   override onDisconnect(error?: unknown): void {
-    if (this.connected) this.framesForPage &&= this.isFraming;
     super.onDisconnect(error);
     this.sending?.cancel();
   }
@@ -244,107 +203,5 @@ export class MachineExtension extends JobBuilder {
   }
   skipBatchTemplate(order: number): void {
     this.rowJobs.pass(order);
-  }
-
-  // ---- running
-
-  private async whileTrue(flag: string, run: () => Promise<void>): Promise<void> {
-    this.reactiveData[flag] = true;
-    try {
-      await run();
-    } finally {
-      this.reactiveData[flag] = false;
-    }
-  }
-
-  override pauseProcessing(job = this.currentTask): Promise<void> {
-    return this.whileTrue('pauseProcessingLoading', () => this.steer('pause', { taskId: job }));
-  }
-  override continueProcess(job = this.currentTask): Promise<void> {
-    return this.steer('resume', { taskId: job });
-  }
-  override cancelProcessing(job = this.currentTask): Promise<void> {
-    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop', { taskId: job }));
-  }
-
-  override async startWalkBorder(gcode: string): Promise<void> {
-    await this.endOwnFraming();
-    this.insistOnRoom();
-    this.insistOnPlace(await this.bed.readMeasured(this.framedManifest));
-    const { fileHelper, appDataPath } = this.contexts.deviceContext;
-    const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
-    await fileHelper.exactWriteFile(path, gcode);
-    const file = await fileHelper.calculateMd5(`${appDataPath}/${path}`);
-    const { connection } = this;
-    await whileAwake(() => sendFile(this.contexts, connection, { path, name: FRAME_FILE }));
-    // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it, and whoever has
-    // seen it fail, since the connection was lost for a moment, doesn't expect it to.
-    const hasLeft = () => !this.isActive || this.machine !== connection;
-    if (hasLeft()) return;
-    // Somebody at another computer may have pressed at the same moment. Both would take the way that is shown for their
-    // own, and end it to burn, with the other's hand in the machine.
-    this.follow(await this.connection.status());
-    this.insistOnRoom();
-    if (hasLeft()) return;
-    this.framesForPage = true;
-    try {
-      await this.steer('frame', { file }, () => connection.command('frame', quote(file)));
-      // What the machine did for somebody else has ended before that.
-      this.framesForPage ||= this.isFraming;
-    } finally {
-      // Also when nobody knows whether it has begun.
-      if (!this.isActive) await this.steer('stop');
-    }
-  }
-
-  override onInactivate(): void {
-    super.onInactivate();
-    if (this.connected) void this.endOwnFraming();
-    // Lost while it framed, it would go on once it is back, and nobody would see it here.
-    else if (this.framesForPage) void this.steer('stop').catch(error => console.warn('=> end of framing', error));
-  }
-
-  /** What this page has begun makes room for what it begins next. */
-  private framesForPage = false;
-  private async endOwnFraming(): Promise<void> {
-    if (!this.framesForPage || !this.isFraming) return;
-    try {
-      await this.steer('stop');
-      // The last report may be older than that.
-      this.follow(await this.connection.status());
-    } catch (error) {
-      console.warn('=> end of framing', error);
-    }
-  }
-
-  protected override follow(report: MachineStatus): void {
-    const wasFraming = this.isFraming;
-    super.follow(report);
-    if (wasFraming && !this.isFraming) this.framesForPage = false;
-  }
-
-  private get isFraming(): boolean {
-    return this.connected && FRAMING.includes(this.deviceInfo.currentStatus);
-  }
-
-  override async stopWalkBorder(): Promise<void> {
-    await this.steer('stop');
-  }
-
-  /** A head that shows the way round a job couldn't be stopped any more. */
-  async updateFirmware(...how: Parameters<FirmwareUpdates['install']>): Promise<void> {
-    if (this.isFraming) await this.steer('stop');
-    await this.firmwareUpdates.install(...how);
-  }
-
-  /** Through the host, which goes on where this page ends, and brakes also when the machine is just away. */
-  protected async steer(
-    name: OrderName,
-    about: Omit<OrderTarget, 'connectIdentity'> = { taskId: this.deviceInfo.taskId },
-    byItself = () => this.connection.command(name),
-  ): Promise<void> {
-    const { connectIdentity } = this.deviceInfo;
-    const { order } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
-    if (!(await order?.({ connectIdentity, ...about }, name))) await byItself();
   }
 }
