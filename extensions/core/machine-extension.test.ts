@@ -267,11 +267,20 @@ it('begins no job where another computer has a hand in the machine, or has left 
   };
   await expect(sendBeside(() => say('FRAME_WORKING', 'frame'))).rejects.toThrow('CANCEL');
   say('IDLE', 'frame');
+  // It takes a while to ask other computers for the row.
+  const isFree = vi.spyOn(ext.rowJobs, 'isFree').mockImplementation(async () => {
+    say('FRAME_WORKING', 'frame');
+    return true;
+  });
+  await expect(sendBeside(() => {})).rejects.toThrow('CANCEL');
+  isFree.mockRestore();
+  say('IDLE', 'frame');
   await measure();
   const makePiece = () => ['START_PROCESS', 'FINISH_PROCESS', 'IDLE'].forEach(status => say(status, 'theirs'));
   await expect(sendBeside(makePiece)).rejects.toThrow('CANCEL');
   expect(commands).not.toContain('start');
-  expect(told).toEqual(['device.process.in_walk_border_status', 'v2_2.measure_surface_revolution']);
+  const isFramed = 'device.process.in_walk_border_status';
+  expect(told).toEqual([isFramed, isFramed, 'v2_2.measure_surface_revolution']);
 
   await measure();
   await sendBeside(() => say('IDLE', 'theirs'));

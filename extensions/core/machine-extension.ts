@@ -127,11 +127,11 @@ export class MachineExtension extends CommandedMachine {
       const job = await whileAwake(async () => {
         const brought = await bring();
         if (!brought) return undefined;
+        if (!(await this.rowJobs.isFree(brought.task.id))) this.refuse('ext.rows.taken');
         brought.measured = await this.bed.readMeasured(brought.task.manifest);
         await this.endOwnFraming();
         this.insistOnPlace(brought.measured);
         await this.beforeStart(brought);
-        if (!(await this.rowJobs.isFree(brought.task.id))) this.refuse('ext.rows.taken');
         return brought;
       });
       if (!job) return;
