@@ -1,6 +1,7 @@
 import { logger } from '@/platform/logger';
 import type { DeviceExtension } from '@/project/device-extension';
-import type { CanvasManager, DataSourceOptions } from './canvas-parameters';
+import type { CanvasManager } from './canvas-parameters';
+import type { DataSourceOptions } from './machine-offers';
 import { PARAMETERS_CHANGED } from './change-notice';
 import { ProcessingDataSource } from './processing-data-source';
 
