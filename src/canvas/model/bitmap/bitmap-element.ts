@@ -11,7 +11,8 @@ import { SceneNode, SpriteNode } from '../../scene';
 import { ImageDataSource } from '../image-data-source';
 import { deepCopy } from '../deep-copy';
 import { ElementOf, type ElementRecord, type OutlineOptions, type StrokeDisplay } from '../element';
-import type { ElementConfig, QGraphic } from '../graphic';
+import type { QGraphic } from '../graphic';
+import type { ElementConfig } from '../coloured-graphic';
 import { getImageSize } from '../images';
 import { createDisplayByType } from '../kinds';
 import {

@@ -6,7 +6,8 @@ import { ELEMENT_LINE_STYLE } from '../../defaults';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, OutlineOptions, SvgDataOptions, SvgNode } from '../element';
 import { CIRCLE_SMOOTH_FACTOR } from '../element-path';
-import { QGraphic, type ElementConfig } from '../graphic';
+import { QGraphic } from '../graphic';
+import type { ElementConfig } from '../coloured-graphic';
 import { getDraggedBox } from './drag';
 import { getSvgLength } from './svg-lengths';
 

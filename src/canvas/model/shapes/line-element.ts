@@ -4,7 +4,8 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
-import { QGraphic, type ElementConfig } from '../graphic';
+import { QGraphic } from '../graphic';
+import type { ElementConfig } from '../coloured-graphic';
 import { getSvgLength, getSvgPoints } from './svg-lengths';
 
 /** Upright and level lines have an extent all the same, or they couldn't be scaled. */

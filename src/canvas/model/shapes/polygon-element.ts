@@ -3,7 +3,8 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import { ShapePath, type SceneNode } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
-import { QGraphic, type ElementConfig } from '../graphic';
+import { QGraphic } from '../graphic';
+import type { ElementConfig } from '../coloured-graphic';
 
 /** A polygon, or an open line of several points. */
 export class PolygonElement extends QGraphic {

@@ -5,7 +5,8 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, OutlineOptions, SvgDataOptions, SvgNode } from '../element';
-import { QGraphic, type ElementConfig } from '../graphic';
+import { QGraphic } from '../graphic';
+import type { ElementConfig } from '../coloured-graphic';
 import { getDraggedBox } from './drag';
 import { getSvgLength } from './svg-lengths';
 

@@ -8,7 +8,8 @@ import { AnchorPointGraphic } from './anchor-point-graphic';
 import { MERGE_DISTANCE } from './edited-path';
 import { logNode, removeHandle } from './path-node';
 import { SegmentGraphic } from './segment-graphic';
-import { VectorEditorBase, type GuideElements } from './vector-editor-base';
+import { VectorEditorBase } from './vector-editor-base';
+import type { GuideElements } from './node-selection';
 
 const RIGHT_BUTTON = 2;
 /** Screen pixels. */
