@@ -18,7 +18,19 @@ import {
 } from './settings';
 import type { CanvasViewport } from './view/canvas-viewport';
 import type { SelectionTransformer } from './transformer/selection-transformer';
-import { type CompoundPathEditOptions, isPath } from './compound-path';
+
+export interface CompoundPathEditOptions {
+  target?: PathElement | string | null;
+  /** What a target that is gone was, and the ids that its contours had. */
+  targetJSON?: ElementRecord;
+  pathIds?: readonly string[];
+  willRecord?: boolean;
+  isByHistory?: boolean;
+  autoSelected?: boolean;
+}
+
+export const isPath = (element: unknown): element is PathElement =>
+  (element as PathElement)?.type === DISPLAY_TYPE.PATH;
 
 /** Takes a path apart into one element for each contour, and joins them again at the end. */
 export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {

@@ -1,22 +1,9 @@
-import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import type { PathElement } from '../model/path-element';
 import { EditMode, type EditModeConstruction } from './modes/edit-mode';
 import { SUB_EDIT_MODE_TABLE } from './modes/mode-table';
-import { CompoundPathEditPlugin } from './compound-path-plugin';
+import { CompoundPathEditPlugin, type CompoundPathEditOptions, isPath } from './compound-path-plugin';
 
-export interface CompoundPathEditOptions {
-  target?: PathElement | string | null;
-  /** What a target that is gone was, and the ids that its contours had. */
-  targetJSON?: ElementRecord;
-  pathIds?: readonly string[];
-  willRecord?: boolean;
-  isByHistory?: boolean;
-  autoSelected?: boolean;
-}
-
-export const isPath = (element: unknown): element is PathElement =>
-  (element as PathElement)?.type === DISPLAY_TYPE.PATH;
 const asElements = (paths: readonly PathElement[]) => paths as unknown as SceneElement[];
 
 /** Editing the contours of a compound path like elements of their own. */
