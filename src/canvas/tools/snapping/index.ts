@@ -1,4 +1,5 @@
-export { GuidelineSnapper, type SnapItem, type SnapperOptions } from './guideline-snapper';
+export { GuidelineSnapper } from './guideline-snapper';
+export { type SnapItem, type SnapperOptions } from './guide-targets';
 export {
   AxisAdsorptionSnapper,
   NormalGuidelineSnapper,
