@@ -21,8 +21,8 @@ import {
 } from './data/stored-form';
 import { contentsOf, type RowContents, type RowJob, type StoredLedger } from './data/ledger';
 import { readLedger } from './data/stored-ledger';
-import { findExchanged, writeRowNumbers, type BatchRow } from './data/table';
-import { TABS, type IEntryType } from './names';
+import { findExchanged, writeRowNumbers, type BatchRow, type SourceData } from './data/table';
+import { TABS, varSourceType, type IEntryType } from './names';
 
 /** The tables of all canvases: what each row holds, which pieces are made, and how files keep both. */
 export class BatchTables {
@@ -288,5 +288,17 @@ export class BatchTables {
 
   protected static readOwnContents(data: BatchTemplateData, canvas: QCanvas): void {
     for (const { id, type } of data.varList) data.fillVar(id, { sourceData: this.getSourceData(id, type, canvas) });
+  }
+
+  /** What the template's element shows by itself, unturned. */
+  static getSourceData(elementId: string, type: varSourceType, canvas = QCanvasManager.canvas): SourceData {
+    const element = canvas?.getElementById(elementId);
+    if (!canvas || !element) return {};
+    if (type === varSourceType.TEXT) return { text: (element as { text?: string }).text ?? '' };
+    const [exported] = canvas.exportDisplayNonRotationData({ query: [elementId] });
+    if (!exported?.data) return {};
+    if (type === varSourceType.BITMAP) return { base64: exported.data };
+    const { width = 0, height = 0 } = element.toJSON(canvas.viewport);
+    return { svg: exported.data, imgSize: { width, height } };
   }
 }

@@ -16,7 +16,6 @@ import { BATCH_TEMPLATE_PLUGIN_NAME, BatchTemplatePlugin } from './canvas/batch-
 import { BatchTemplateData } from './data/batch-template-data';
 import { addMachineView, machineViewOf, removeMachineView } from './canvas/machine-view';
 import type { ResolvedCell } from './data/resolve-table';
-import type { SourceData } from './data/table';
 import { varSourceType } from './names';
 import { BatchTables } from './batch-tables';
 
@@ -208,18 +207,6 @@ export class BatchTemplateService extends BatchTables {
     });
     const largest = areas.reduce((best, next) => (next.area > best.area ? next : best), { id: '', area: 0 });
     return largest.id || undefined;
-  }
-
-  /** What the template's element shows by itself, unturned. */
-  static getSourceData(elementId: string, type: varSourceType, canvas = QCanvasManager.canvas): SourceData {
-    const element = canvas?.getElementById(elementId);
-    if (!canvas || !element) return {};
-    if (type === varSourceType.TEXT) return { text: (element as { text?: string }).text ?? '' };
-    const [exported] = canvas.exportDisplayNonRotationData({ query: [elementId] });
-    if (!exported?.data) return {};
-    if (type === varSourceType.BITMAP) return { base64: exported.data };
-    const { width = 0, height = 0 } = element.toJSON(canvas.viewport);
-    return { svg: exported.data, imgSize: { width, height } };
   }
 
   static setAllAsVar(): void {

@@ -6,10 +6,17 @@ import type { Values } from '@/project/device-extension';
 import type { CopiedParameters } from '@/project/processing-data-source';
 import { displayConfigOf } from './display-config';
 import { MaterialValues } from './material-values';
-import { pickUsable, shownValuesOf, type ElementSummary, type LiveCanvasParameters } from './records';
+import {
+  pickUsable,
+  shownValuesOf,
+  type ElementSummary,
+  type LiveCanvasParameters,
+  type DisplayConfig,
+} from './records';
 import { chooseWay } from './set-aside';
 import { adopt, isOwnChoice, letGo, takeAdvice } from './whose-value';
-import type { Configs } from './processing-data-source';
+
+export type Configs = { id: string; config: DisplayConfig }[];
 
 /** Parameters of elements that come: new ones, copies, and what is pasted from another project. */
 export abstract class AddedElements extends MaterialValues {
@@ -27,8 +34,7 @@ export abstract class AddedElements extends MaterialValues {
     record.type ??= element.type;
     record.data ??= {};
 
-    if (!offered.some(({ value }) => value === record.processingType))
-      chooseWay(record, offered, isEmpty ? alike(offered, record.isFill) : undefined);
+    if (!offered.some(({ value }) => value === record.processingType)) chooseWay(record, offered);
     if (imageType === 'VECTOR') {
       const isFill = Boolean(element.isFill);
       const fitting = offered.filter(candidate => Boolean(candidate.isFill) === isFill);

@@ -15,11 +15,9 @@ import {
   parseProcessingOmitFields,
   type ProcessDataGroup,
 } from './process-data-list';
-import type { DisplayConfig, ElementSummary, LiveCanvasParameters, StoredCanvasParameters } from './records';
+import type { ElementSummary, LiveCanvasParameters, StoredCanvasParameters } from './records';
 import { chooseWay, wantedWay } from './set-aside';
-import { AddedElements } from './added-elements';
-
-export type Configs = { id: string; config: DisplayConfig }[];
+import { AddedElements, type Configs } from './added-elements';
 
 /** A canvas before the machine changed. */
 export interface PreviousCanvas {
