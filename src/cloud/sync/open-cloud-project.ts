@@ -6,6 +6,7 @@ import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import { setProjectFileType, setToastMessage, updateCurrentProjectTabInfo } from '@/project/project-glue';
 import { projectRevision } from '@/project/project-status';
+import { useProjectState } from '@/project/stores/project-state';
 import { FileType, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { useAssetsStorage } from '@/recovery/assets-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
@@ -149,6 +150,8 @@ export async function handleVersionOutDateUpdate(): Promise<void> {
     return;
   }
   keepTasksSince(sent.revision);
+  // From here on nothing is drawn that would go with the page, and nothing of it is kept.
+  useProjectState().projectLoading = true;
   await useCloudStorageActionStore().stop();
   await useProjectStorage().handleDeleteProjectAllData();
   await postMessageToMain(MAIN_PROCESS_EVENT.ReloadProjectView, { id });

@@ -12,9 +12,11 @@ import { buildDocument, reportProjectStatus, visibleCanvases } from '@/project/d
 import type { OpenedFile } from '@/project/open/read-project';
 import { stringifyObject } from '@/platform/files/map-json';
 import { addFeature, type Feature } from '@/project/feature';
+import { keepWork } from '@/project/keep-work';
 import { setupPageLoaded } from '@/project/open/open-tab-project';
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
@@ -314,6 +316,9 @@ it('opens the newer version without a second answer', async () => {
   await vi.waitFor(() => expect(sync().syncError.code).toBe(90007), BUSY);
   await handleVersionOutDateUpdate();
   expect(messages.at(-1)).toMatchObject({ event: 'ReloadProjectView' });
+  // The host has the page write its work before it goes.
+  await keepWork();
+  expect(await useCanvasStorage().handleGetCanvasData([QCanvasManager.id])).toEqual([]);
   fail('failing', 100);
   await open('outdated', 'cloud', { cloudProjectId: id });
   expect(idsOf(QCanvasManager.canvas!.exportCanvasProjectJSON())).toEqual(['a', 'b']);
