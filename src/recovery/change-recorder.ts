@@ -5,6 +5,7 @@ import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useAssetsStorage } from './assets-storage';
 import { useCanvasStorage } from './canvas-storage';
 import { logStorage } from './copy-database';
+import { CacheProjectManager } from './copy-folders';
 import { noteCopyTry } from './copy-health';
 import { CloudFileParser } from './copy-records';
 import type { MergedChanges } from './merge-changes';
@@ -156,7 +157,10 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   async function writeMark(): Promise<void> {
     const wanted = isUnsaved;
     if (wanted === mark) return;
-    const isMarked = await markCopy(projectSource().projectId, wanted);
+    const { projectId } = projectSource();
+    const isMarked = await markCopy(projectId, wanted);
+    // When the project was opened, the disk may have been full.
+    if (wanted) await CacheProjectManager.createProjectDir(projectId);
     // One that the disk hasn't taken may come there later.
     mark = isMarked ? wanted : undefined;
     // Something was changed or saved meanwhile.

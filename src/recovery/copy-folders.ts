@@ -56,13 +56,9 @@ export class CacheProjectManager {
   static readonly projectNameDefaultSuffix = '_recovered';
   static readonly assertQueue = new SerialQueue();
 
+  /** Without it the next start doesn't find the project. */
   static async createProjectDir(projectId: string): Promise<void> {
-    if (!fileHelper || !isSafeId(projectId)) return;
-    try {
-      await fs.ensureDir(this.getProjectCacheAbsPath(projectId));
-    } catch (error) {
-      console.warn('=> project copy: folder', error);
-    }
+    if (fileHelper && isSafeId(projectId)) await fs.ensureDir(this.getProjectCacheAbsPath(projectId));
   }
 
   static stableResourcesName(name: string): string {

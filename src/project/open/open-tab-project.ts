@@ -80,7 +80,9 @@ async function openTabProject(): Promise<void> {
     const cloudProjectId = type === FileType.CLOUD ? url : undefined;
     if (type !== FileType.CACHE) {
       await useProjectStorage().handleCreateProject({ ...tab, payload: { ...payload, cloudProjectId } });
-      await CacheProjectManager.createProjectDir(id);
+      await CacheProjectManager.createProjectDir(id).catch((error: unknown) =>
+        logger.warn('=> recovery folder', error),
+      );
     }
     if (url || type === FileType.CLOUD || type === FileType.CACHE) {
       const openedFile = { ...payload, name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, cloudProjectId };

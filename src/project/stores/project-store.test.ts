@@ -7,6 +7,7 @@ import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { CacheProjectManager } from '@/recovery/copy-folders';
 import { copyFailure } from '@/recovery/copy-health';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { delay } from '@/platform/async';
@@ -535,6 +536,9 @@ describe('after a crash', () => {
       if (operations.some(({ do: step }) => step === 'put')) throw new DOMException('No room.', 'QuotaExceededError');
       return run.call(this, operations);
     });
+    const folder = vi
+      .spyOn(fs, 'ensureDir')
+      .mockRejectedValue(Object.assign(new Error('No room.'), { code: 'ENOSPC' }));
     const editor = await openEditor('full', false);
     await useProjectStorage().handleCreateProject({ id: 'full', name: 'Plan' });
     await editor.initEditor();
@@ -543,7 +547,10 @@ describe('after a crash', () => {
     expect(copyFailure.value).toMatchObject({ name: 'QuotaExceededError' });
     expect(await readCopyState('full')).toBe('unsaved');
     disk.mockRestore();
+    folder.mockRestore();
     await vi.waitFor(() => expect(copyFailure.value).toBeUndefined(), 10_000);
+    // By its folder the next start finds it.
+    expect(await CacheProjectManager.fetchProjectCachePaths()).toEqual(['/data/temp_project/full']);
     await open('cache', 'full');
     expect(placesOf()).toHaveLength(1);
   });
