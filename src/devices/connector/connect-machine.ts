@@ -66,10 +66,11 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
     return Object.values(usedDevices.value).find(record => record.extId === extId && record.snCode === snCode)?.power;
   }
 
-  /** What the host finds there now, unless the user has just chosen it. */
+  /** What the host finds there now, unless a search has just heard it: a port may be listed as it was last known. */
   async function checkMachine(options: ConnectOptions): Promise<ConnectOptions> {
-    if (options.from === 'connect') return options;
-    const found = await deviceService.getConnectInfo(options.connectIdentity, options.from !== 'list');
+    const isChosen = options.from === 'connect';
+    if (isChosen && options.type !== CONNECT_TYPE.SERIAL) return options;
+    const found = await deviceService.getConnectInfo(options.connectIdentity, !isChosen && options.from !== 'list');
     if (!found)
       throw new Error(
         'The connection was not initiated by the device discovery panel, and the device model could not be retrieved.',

@@ -244,6 +244,12 @@ it('works with no machine of another power that the user has declined', async ()
   expect(connector.ext).toBe(ext);
 });
 
+it('takes no other model for the one that a list remembers at a port', async () => {
+  const given = { connectIdentity: 'usb3', type: CONNECT_TYPE.SERIAL, extId: 'Marlo', from: 'connect' as const };
+  await expect(useConnectorStore().connectExt(given)).rejects.toThrow('KM610');
+  expect([...open]).toEqual([]);
+});
+
 it('takes no other machine for the one that was lost', async () => {
   const connector = useConnectorStore();
   const ext = await connect('usb1');
