@@ -466,6 +466,28 @@ it('makes again what was mended, and nothing twice when the mended list is read 
   expect(made()).toEqual([0, 1, 2, 3, 4]);
 });
 
+it('makes nothing again when a list is read again in which cells were empty before', async () => {
+  const columns = [variable('name'), variable('firm')];
+  for (const column of columns) data.addVar(column);
+  const tableOf = (...rows: string[][]): BatchTable =>
+    new Map(
+      rows.map((row, order) => [
+        crypto.randomUUID(),
+        { order, data: columns.map((column, at) => ({ ...createCell(column), value: row[at] })) },
+      ]),
+    );
+  const made = () => BatchTemplateService.getCompleteRows().map(({ job }) => job?.isFinished ?? false);
+  await data.replaceTable(tableOf(['Anna', 'Oak'], ['Ben', ''], ['Cleo', ''], ['', 'Elm']));
+  const [{ templateId }] = BatchTemplateService.getCompleteRows();
+  const contents = BatchTemplateService.readRow(templateId);
+  BatchTemplateService.noteRowJob(templateId, { id: 'job', isFinished: true, made: contents });
+  await data.replaceTable(tableOf(['Ben', 'Oak'], ['Cleo', 'Elm'], ['Anna', 'Oak'], ['Dora', 'Elm']));
+  expect(made()).toEqual([false, false, true, false]);
+  // Another order of the same firms.
+  await data.replaceTable(tableOf(['Anna', 'Oak'], ['Emil', 'Oak'], ['Finn', 'Elm'], ['Gus', 'Elm']));
+  expect(made()).toEqual([false, false, false, false]);
+});
+
 it('makes nothing again when a list that writes the same names in another way is taken back', async () => {
   data.addVar(variable('name'));
   const tableOf = (...names: string[]): BatchTable =>

@@ -57,6 +57,12 @@ function areSame(one: Shown, other: Shown): boolean {
   return isPart && common.every(name => one.get(name) === other.get(name));
 }
 
+/** Of a row that was completed since: one of the two may lack what the other one has. */
+function areAlike(one: Shown, other: Shown): boolean {
+  const filled = [...one].filter(([name, value]) => value && other.get(name));
+  return filled.length > 0 && filled.every(([name, value]) => value === other.get(name));
+}
+
 /** Knows who has got a piece: by what pieces show, so that rows may be mended, sorted, read anew and taken back. */
 export class Ledger {
   /** By list. Those of one order share theirs. */
@@ -93,20 +99,27 @@ export class Ledger {
   };
 
   /** Each piece belongs to one row that shows the same, whichever that is; those that are made are given away first. */
-  #share<Made extends Partial<Piece>>(rows: readonly RowContents[], pieces: readonly Made[]): (Made | undefined)[] {
+  #share<Made extends Partial<Piece>>(
+    rows: readonly RowContents[],
+    pieces: readonly Made[],
+    fit = areSame,
+  ): (Made | undefined)[] {
     const left = sortBy(pieces, [piece => !piece.isFinished, piece => !piece.id]).map(piece => ({
       piece,
       shown: this.#show(piece.made ?? {}),
     }));
     return rows.map(row => {
       const shown = this.#show(row);
-      const at = left.findIndex(other => areSame(other.shown, shown));
+      const at = left.findIndex(other => fit(other.shown, shown));
       return at < 0 ? undefined : left.splice(at, 1)[0].piece;
     });
   }
   #countSame(rows: readonly RowContents[], list: readonly RowContents[]): number {
     const all = list.map(made => ({ made }));
-    return this.#share(rows, all).filter(Boolean).length;
+    const same = this.#share(rows, all);
+    const changed = rows.filter((_, at) => !same[at]);
+    const left = all.filter(one => !same.includes(one));
+    return [...same, ...this.#share(changed, left, areAlike)].filter(Boolean).length;
   }
   /** The job of each row, in their order. */
   jobsOf(table: BatchTable): (Piece | undefined)[] {
