@@ -1,3 +1,4 @@
+import { isMatch } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { GroupMap, SceneElement } from '../contracts';
@@ -120,11 +121,16 @@ export class StoredCanvasMixin {
     this.addStored([readable]);
   }
 
-  /** The element gets what it should have had from the beginning: undo doesn't take it away. */
-  completeElement(this: QCanvas, id: string, attributes: ElementRecord): void {
-    const options = { displayObjectsQuery: [id], needRecordOperationLog: false };
-    this.updateDisplayObjectsAttributes(attributes, options);
-    this.recordOperationLog(this.getViewportDisplayObjects([id]), { needRecord: false });
+  /** The element gets what it should have had from the beginning, in each state that undo can reach. */
+  completeElement(this: QCanvas, id: string, attributes: ElementRecord, inPlaceOf: ElementRecord): void {
+    const { initOperation, undoStack, redoStack } = this.operationStack;
+    for (const step of [initOperation, ...undoStack, ...redoStack]) {
+      const snapshot = step?.curAttributes?.get(id);
+      if (snapshot && isMatch(snapshot, inPlaceOf)) Object.assign(snapshot, attributes);
+    }
+    const element = this.getElementById(id);
+    if (element && isMatch(element, inPlaceOf))
+      this.updateDisplayObjectsAttributes(attributes, { displayObjectsQuery: [id], needRecordOperationLog: false });
   }
 
   addStored(this: QCanvas, all: ElementRecord[], { needEmit = true, formHistory = false } = {}): void {

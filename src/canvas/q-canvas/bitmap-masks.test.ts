@@ -111,3 +111,18 @@ it('leaves the corners of a mask as they were seen when it is moved in its pictu
   canvas.cancelMaskEditing();
   expect(path()).toBe(before);
 });
+
+it('gives a picture whose ink came late that ink in every state', () => {
+  const address = 'https://storage/ink';
+  const picture = { ...shapeRecord('p'), type: 'BITMAP', base64: '', originWidth: 9, originHeight: 9 };
+  const canvas = createTestCanvas();
+  canvas.importDisplayJSON([{ ...picture, extraChannels: address }], { createNewID: false, needRecord: false });
+  for (const x of [50, 70, 90]) canvas.updateSelectedAttributes({ x });
+  canvas.undo();
+  const extraChannels = { id: 'i', value: [] };
+  canvas.completeElement('p', { extraChannels }, { extraChannels: address });
+  for (const step of ['redo', 'undo', 'undo', 'undo'] as const) {
+    canvas[step]();
+    expect(canvas.exportCanvasJSON()).toMatchObject([{ extraChannels }]);
+  }
+});

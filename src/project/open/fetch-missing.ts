@@ -76,7 +76,7 @@ async function fetchFor(canvases: readonly QCanvas[]): Promise<void> {
   await inParallel(findInkless(canvases), MOST_AT_ONCE, async ({ canvas, element }) => {
     const { id, extraChannels: address } = element;
     const { extraChannels } = await (await reader()).readElement({ id, extraChannels: address });
-    if (extraChannels !== address && element.extraChannels === address) canvas.completeElement(id, { extraChannels });
+    if (extraChannels !== address) canvas.completeElement(id, { extraChannels }, { extraChannels: address });
   });
   await neighbours.batchTemplate.fetchMissing?.(async tables => (await reader()).readBatch(tables));
 }
