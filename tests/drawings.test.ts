@@ -30,6 +30,10 @@ const coast = Array.from({ length: 10_000 }, (_, i) => {
 });
 const slantingLines = Array.from({ length: 60 }, (_, i) => `<path d="M${i * 4} 0l-40 150"/>`).join('');
 
+const PICTURE = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="50"><path d="M0 0h100v50h-100z" fill="#f80"/><path d="M0 0h50v25h-50z" fill="#080"/></svg>',
+)}`;
+
 /** Pixels, of up to 128 × 128: letters lie a little otherwise in each size. */
 const MOST_DIFFERENT = 20;
 
@@ -83,6 +87,12 @@ it.each(
       page(`<path id="p" d="M90 120h60" stroke="red"/><g font-family="Lato" font-size="30"><text x="20" y="5" writing-mode="vertical-rl">Down</text>
       <text x="60" y="5" style="writing-mode:vertical-rl;text-orientation:upright">Tall</text><text x="190" y="50" direction="rtl">left!</text>
       <text><textPath href="#p">far too long</textPath></text></g>`),
+    'pictures that fill shapes':
+      page(`<defs><pattern id="p" patternContentUnits="objectBoundingBox" width="1" height="1"><use xlink:href="#i" transform="scale(.01 .02)"/></pattern>
+      <pattern id="q" patternUnits="userSpaceOnUse" x="100" y="80" width="100" height="50"><image width="100" height="50" href="${PICTURE}"/></pattern>
+      <image id="i" width="100" height="50" xlink:href="${PICTURE}"/><clipPath id="c"><path d="M0 0h60v70h-60z"/></clipPath></defs>
+      <rect x="10" y="10" width="80" height="50" fill="url(#p)" stroke="navy" stroke-width="4" clip-path="url(#c)"/>
+      <circle cx="150" cy="35" r="30" fill="url(#p)" transform="rotate(20 150 35)"/><path d="M100 80h90l-40 50z" fill="url(#q)"/>`),
     gradients:
       page(`<defs><linearGradient id="l"><stop stop-color="red"/><stop offset="1" stop-color="blue"/></linearGradient>
       <radialGradient id="r" href="#l" cx=".3"/></defs><rect width="90" height="140" fill="url(#l)"/><circle cx="150" cy="70" r="45" fill="url(#r)"/>`),

@@ -24,9 +24,9 @@ export function expandUses(root: Element): number {
     if (visited.has(element)) return;
     visited.add(element);
     if (element.localName !== 'use') {
-      // Definitions are copied from where they stand; there only what cuts other elements is read.
+      // Definitions are copied from where they stand; there only what cuts or fills other elements is read.
       const isStore = element.localName === 'defs' || element.localName === 'symbol';
-      const parts = isStore ? element.querySelectorAll('clipPath, mask') : element.children;
+      const parts = isStore ? element.querySelectorAll('clipPath, mask, pattern') : element.children;
       for (const part of [...parts]) expand(part, open);
       return;
     }

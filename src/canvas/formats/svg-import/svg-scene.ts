@@ -18,13 +18,14 @@ import {
   type SvgPaints,
 } from '../../model/svg-import';
 import { SceneNode } from '../../scene';
-import { boxOf, rectangleArea } from './areas';
+import { areaOf, boxOf, rectangleArea } from './areas';
 import { ClipReading, type Clip } from './clip';
 import { clipOf, frameOf } from './clips';
 import { fitMiterLimit } from './miter-limit';
 import { outlineOf } from './outlines';
 import { hasOverlaps } from './overlaps';
 import { clipOver, isDashed, partsOfShape } from './parts';
+import { pictureFillOf } from './picture-fills';
 import { loadSvgPicture } from './pictures';
 import { hasMarkers, unseenOf } from './unseen';
 
@@ -130,7 +131,7 @@ export class SvgScene {
     const inside = { ...around, clip, matrix };
     if (name === 'text') this.#addText(graphics, style, inside);
     else if (name === 'image') await this.#addPicture(graphics as SVGImageElement, style, inside);
-    else this.#addShape(graphics, style, inside);
+    else this.#addShape(graphics, style, inside, await this.#addPictureFill(graphics, style, inside));
   }
 
   #matrixWithinRoot(element: SVGGraphicsElement): Matrix {
@@ -190,10 +191,29 @@ export class SvgScene {
     for (const kind of unseenOf(element, style)) this.omit(kind);
   }
 
-  #addShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): void {
+  /** Whether a picture fills the shape, which then needs no area of its own. */
+  async #addPictureFill(
+    element: SVGGraphicsElement,
+    style: CSSStyleDeclaration,
+    around: Surroundings,
+  ): Promise<boolean> {
+    const found = pictureFillOf(element, style);
+    const outline = found && outlineOf(element, style);
+    if (!outline || !this.#clips.affords(outline)) return false;
+    await this.#addPicture(found.image, getComputedStyle(found.image), {
+      ...around,
+      opacity: around.opacity * Number.parseFloat(style.opacity) * Number.parseFloat(style.fillOpacity),
+      clip: this.#clips.narrow(around.clip, areaOf(outline, style.fillRule).transform(around.matrix)),
+      matrix: around.matrix.clone().append(found.matrix),
+    });
+    return true;
+  }
+
+  #addShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings, isFilled: boolean): void {
     const node = this.createNode(element, style);
     if (!node) return;
     const paints = readSvgPaints(element, style);
+    if (isFilled) paints.fill = NO_PAINT;
     // A line encloses nothing that could be filled.
     if (node.type === DISPLAY_TYPE.LINE || (node as { isNoArea?: boolean }).isNoArea) paints.fill = NO_PAINT;
     const add = (target: QGraphic, own: SvgPaints) => {
@@ -236,7 +256,7 @@ export class SvgScene {
       isSeen = parts.map(({ paints: own, ...record }) => add(new PathElement(null, record), own)).includes(true);
     }
     const isUnknown = !isHidden && [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
-    if (isSeen || isUnknown || hasMarkers(element, style))
+    if (isSeen || isFilled || isUnknown || hasMarkers(element, style))
       for (const kind of unseenOf(element, style, paints)) this.omit(kind);
     // Below a sheer line the area is seen, less than where each has the opacity for itself; and the other way round.
     const isMixed = isBelow
