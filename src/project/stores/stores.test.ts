@@ -221,6 +221,17 @@ describe('smaller stores', () => {
     expect(importing.materialLoading).toBe(false);
   });
 
+  it('withdraws the question about a large picture whose import is cancelled', async () => {
+    const importing = useImportStore();
+    const file = new File([], 'large.svg');
+    const drawing = { name: file.name, data: { width: 1e6, height: 1e6 } };
+    const arrival = importing.openImage({ file, fileToResMap: new Map([[file, drawing]]) } as never);
+    await vi.waitUntil(() => editor.fitSizeModal.visible);
+    importing.cancelReading();
+    expect(editor.fitSizeModal.visible).toBe(false);
+    expect(await arrival).toEqual([]);
+  });
+
   it('asks before it installs a dropped language pack', async () => {
     const install = vi.spyOn(useLocaleStore(), 'updateLanguageFileByDrag').mockResolvedValue(true);
     const pack = Object.assign(new File([], 'de.l10n'), { path: '/downloads/de.l10n' });

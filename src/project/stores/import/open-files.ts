@@ -96,6 +96,8 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   const cancel = (): void => {
     reading.abort();
     reading = new AbortController();
+    // Nobody needs the answer any more.
+    void updateFitSizeVisible(false);
   };
 
   const placing = (request: OpenImageOptions, signal: AbortSignal) => {
