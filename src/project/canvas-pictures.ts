@@ -51,14 +51,20 @@ function toCover(
   // A large drawing gives a larger picture than was asked for.
   const scale = Math.min(1, width / picture.width, height / picture.height);
   const size = { width: Math.round(picture.width * scale) || 1, height: Math.round(picture.height * scale) || 1 };
-  const small = Object.assign(document.createElement('canvas'), size);
+  const isPrint = configManager.displayConfig.viewType === DISPLAY_VIEW_TYPE.PRINT;
+  const doublings = isPrint ? 0 : Math.max(0, Math.ceil(Math.log2(size.width / SHOWN_WIDTH)));
+  // The outermost lines grow beyond the drawing.
+  const room = 2 ** doublings - 1;
+  const small = Object.assign(document.createElement('canvas'), {
+    width: size.width + room,
+    height: size.height + room,
+  });
   const context = small.getContext('2d')!;
   context.imageSmoothingQuality = 'high';
-  context.drawImage(picture, 0, 0, small.width, small.height);
-  if (configManager.displayConfig.viewType === DISPLAY_VIEW_TYPE.PRINT) return small;
+  context.drawImage(picture, 0, 0, size.width, size.height);
   // Copies go behind the picture, which stays as sharp as it was.
   context.globalCompositeOperation = 'destination-over';
-  for (let line = 1; line < small.width / SHOWN_WIDTH; line *= 2)
+  for (let line = 1; line <= room; line *= 2)
     for (const [x, y] of [
       [line, 0],
       [0, line],
