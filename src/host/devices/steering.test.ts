@@ -992,6 +992,11 @@ it('learns what a machine does that is back, though its page goes before an answ
   line.losesAnswer = () => false;
   await pass(1500);
   expect(told).toMatchObject([{ id: 'job', currentStatus: 'START_PROCESS' }]);
+  // Its last word may have come before the list could hear it.
+  line.machine.work.end('FINISH_PROCESS');
+  told = [];
+  steering.tellAll();
+  expect(told).toMatchObject([{ id: 'job', currentStatus: 'FINISH_PROCESS' }]);
 });
 
 it('leaves a job alone whose machine has framed before for a page that goes', async () => {

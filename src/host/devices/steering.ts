@@ -218,6 +218,6 @@ export class Steering {
   /** For a list of jobs that begins anew. */
   tellAll(): void {
     for (const { state } of this.all(({ state }) => state.ways.length > 0))
-      if (state.hasJob || state.report?.prints?.length) this.ports.tell(toJobReport(state.report!));
+      if (state.report?.taskId || state.report?.prints?.length) this.ports.tell(toJobReport(state.report));
   }
 }

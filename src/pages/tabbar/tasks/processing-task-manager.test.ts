@@ -69,6 +69,24 @@ it('takes up a job again that a machine still works on after a restart', async (
   });
 });
 
+it('notes how a job has ended while the application was closed', async () => {
+  list = [task('newer', 'FINISH_PROCESS'), task('left', 'START_PROCESS'), task('given up', 'DISCONNECT')];
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  manager.receiveProcessInfo(report('left', 'FINISH_PROCESS', 90, 1));
+  manager.receiveProcessInfo(report('given up', 'CANCEL_PROCESS', 9));
+  // Once it has ended, its machine only repeats that.
+  manager.receiveProcessInfo(report('newer', 'CANCEL_PROCESS'));
+  expect(manager.GetLocalTasks()).toMatchObject({
+    processingTasks: [],
+    historyTasks: [
+      { id: 'given up', currentStatus: 'CANCEL_PROCESS' },
+      { id: 'left', currentStatus: 'FINISH_PROCESS', worked: 90, finishTime: expect.any(String) },
+      { id: 'newer', currentStatus: 'FINISH_PROCESS' },
+    ],
+  });
+});
+
 it('follows no job whose page has crashed, until the machine tells that it goes on', async () => {
   list = [];
   const manager = new ProcessingTaskManager();

@@ -169,13 +169,14 @@ export class ProcessingTaskManager {
     if (!known || known.isTjTask) return;
     const job: TaskRecord = { ...known, currentStatus, worked, progress };
     job.timeUse = timeOf(job);
+    const past = this.historyTasks.indexOf(known);
     if (!isAtWork(job)) {
       if (known.currentStatus !== currentStatus) job.finishTime = timeNow();
-      return this.follow(job);
+      // It may have ended while the application was closed.
+      if (past < 0 || isEnded(known) || !isEnded(job)) return this.follow(job);
     }
     this.waiting.delete(id);
     // Whoever has given it up must be able to stop it, and somebody may begin it anew by the machine's own button.
-    const past = this.historyTasks.findIndex(task => task.id === id);
     if (past >= 0) this.historyTasks.splice(past, 1);
     this.follow({ ...job, manualSet: false }, !this.processingTasks.some(task => task.id === id));
   }
