@@ -63,7 +63,4 @@ export interface LeadLineService {
   updateTangentLineEditMode(mode: ManualModeType, options?: Recording): void;
   finishCurMode(options?: Recording): void;
   getTangentLineDataById(ids: string[]): LeadLineEntry[];
-  dataToDisplay(entries: LeadLineEntry[]): LeadLineEntry[];
-  /** For elements that have been moved, or have taken another's place. */
-  updateTangentLineData(entries: LeadLineEntry[]): void;
 }

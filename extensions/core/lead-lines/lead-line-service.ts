@@ -221,28 +221,6 @@ export class LeadLines implements LeadLineService {
       return [{ id: element.id, tangentLineData: lines.map(line => ({ ...line, path: path(line) })) }];
     });
   }
-
-  /** Lines are kept in the form in which they are handed out. */
-  dataToDisplay(entries: LeadLineEntry[]): LeadLineEntry[] {
-    return entries;
-  }
-
-  /** Elements that were only moved have their lines still. */
-  updateTangentLineData(entries: LeadLineEntry[]): void {
-    const { canvas } = this;
-    const changes = this.#elements(entries.map(({ id }) => id)).flatMap(element => {
-      const given = entries.find(({ id }) => id === element.id)!.tangentLineData as unknown as LeadLine[];
-      const lines = given.map(({ id, ring, at, length, isInside }) => ({ id, ring, at, length, isInside }));
-      const isKnown =
-        lines.map(({ id }) => id).join() ===
-        linesOf(element)
-          .map(({ id }) => id)
-          .join();
-      return isKnown ? [] : [{ element, lines }];
-    });
-    if (canvas && changes.length) setLines(canvas, changes, false);
-    this.report();
-  }
 }
 
 const hasOutlines = (type: string) => type !== DISPLAY_TYPE.BITMAP;

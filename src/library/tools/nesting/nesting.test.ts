@@ -63,23 +63,36 @@ it('places groups as one and all others alone, and takes everything back in one 
   expect(places()).toEqual(before);
 });
 
-it('brings dissolved groups and split elements back in the same step', async () => {
+it('brings dissolved groups back in the same step', async () => {
   const before = places();
-  const part = (displayId: string, tx: number) => ({
-    id: displayId,
-    displayId,
-    matrix: moveBy(tx),
-    path: 'M0 0h5v5h-5z',
-  });
-  answer = () => [part('a', 10), part('b', 200), part('c', 10), part('c', 20)];
+  const part = (id: string, tx: number) => ({ id, displayId: id, matrix: moveBy(tx) });
+  answer = () => [part('a', 10), part('b', 200), part('c', 10)];
   await useSmartComposingStore().startSmartComposing(['a', 'b', 'c'], { ...params(), breakUp: true });
   const after = places();
-  expect(Object.keys(after)).toHaveLength(4);
-  expect([after.a[2], after.b[2], after.c]).toEqual([false, false, undefined]);
+  expect(after).toMatchObject({
+    a: [before.a[0] + 10, before.a[1], false],
+    b: [before.b[0] + 200, before.b[1], false],
+  });
   editor.canvas!.undo();
   expect(places()).toEqual(before);
   editor.canvas!.redo();
   expect(places()).toEqual(after);
+});
+
+it('leaves locked parts where they are', async () => {
+  const { canvas } = editor;
+  canvas!.refreshLockState(['c'], true);
+  const before = places();
+  answer = ({ element }) =>
+    element.flatMap(({ id, displays }: any) =>
+      displays.map(({ displayId }: any) => ({ id, displayId, matrix: moveBy(100) })),
+    );
+  await useSmartComposingStore().startSmartComposing(['a', 'b', 'c'], params());
+  const after = places();
+  expect([after.a[0] - before.a[0], after.c]).toEqual([100, before.c]);
+  asked.mockReset();
+  expect(await useSmartComposingStore().startSmartComposing(['c'], params())).toBeUndefined();
+  expect(asked).not.toHaveBeenCalled();
 });
 
 it('changes nothing when the parts don’t fit, and after a cancel', async () => {

@@ -117,17 +117,17 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
     const { canvas } = useEditorStore();
     if (!canvas) return undefined;
     const own = (run = `${EXEC_SMART_COMPOSING_ACTION}:${crypto.randomUUID()}`);
-    const { canvasData, tangentLineData } = await getBaseInfo(canvas, ids);
+    // What is locked stays where it is.
+    const free = canvas.transformer.withoutLocked(canvas.getInteractiveElements({ ids })).map(({ id }) => id);
+    if (!free.length) return undefined;
+    const { canvasData, tangentLineData } = await getBaseInfo(canvas, free);
     if (!canvasData.length) return undefined;
     const groups = Object.values(groupBy(canvasData, ({ id, groupTag }) => (isGroupTag(groupTag) ? groupTag : id)));
     const placements = await execSmartComposing(await getDisplayInfo(canvas, groups, tangentLineData), params, own);
     if (run !== own || !placements?.length) return undefined;
     if (placements[0].errorMode) return false;
 
-    const options = { breakUp: params.breakUp, offset: findStart(), leadLines: tangentLineData };
-    const leadLines = applyPlacements(canvas, placements, options);
-    const service = neighbours.device.ext?.tangentLine;
-    if (leadLines.length) service?.updateTangentLineData(service.dataToDisplay(leadLines));
+    applyPlacements(canvas, placements, { breakUp: params.breakUp, offset: findStart() });
     return { success: true, ratio: placements[0].ratio };
   }
 
