@@ -112,11 +112,12 @@ export class BooleanOperationsMixin {
 
   drawBoolResult(this: QCanvas, op: string, pathString: string, options: BooleanResultOptions = {}): void {
     const { selectedIDs = [], inheritAttr, ...given } = options;
-    const isFill = options.isFill ?? isResultFilled(op, this.getViewportDisplayObjects(selectedIDs));
+    const sources = this.getViewportDisplayObjects(selectedIDs).sort(ascending);
+    const isFill = options.isFill ?? isResultFilled(op, sources);
     const id = nanoid();
     const type = OPERATION_TYPE.BOOL_OPERATION;
     const actionTag = this.generatorRecordId();
-    const changed = { addIDs: [id], removeIDs: selectedIDs };
+    const changed = { addIDs: [id], removeIDs: idsOf(sources) };
     const before = { prevSelectedIDs: selectedIDs, prevSelectedGroupTags: [...this.selectedGroupTags] };
     this.sendOperationMessage(type, changed, 'before', actionTag);
     if (selectedIDs.length) this.removeElements(selectedIDs);
@@ -137,6 +138,8 @@ export class BooleanOperationsMixin {
       ...given,
       isFill,
       ...inheritAttr,
+      // It is still the shape that was cut.
+      ...(op === BOOL_OP.DIFFERENCE && { sourceId: sources[0]?.id }),
     });
     if (!result) return;
     this.refreshDisplaysAttr([result]);

@@ -1,4 +1,3 @@
-import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
@@ -6,14 +5,8 @@ import type { Values } from '@/project/device-extension';
 import type { CopiedParameters } from '@/project/processing-data-source';
 import { displayConfigOf } from './display-config';
 import { MaterialValues } from './material-values';
-import {
-  pickUsable,
-  shownValuesOf,
-  type ElementSummary,
-  type LiveCanvasParameters,
-  type DisplayConfig,
-} from './records';
-import { chooseWay } from './set-aside';
+import { pickUsable, type ElementSummary, type LiveCanvasParameters, type DisplayConfig } from './records';
+import { chooseWay, wantedWay } from './set-aside';
 import { adopt, isOwnChoice, letGo, takeAdvice } from './whose-value';
 
 export type Configs = { id: string; config: DisplayConfig }[];
@@ -116,10 +109,13 @@ export abstract class AddedElements extends MaterialValues {
     });
   }
 
-  /** Elements that were all processed alike go on like that when they become one. */
+  /** Elements that were all processed in one way go on in that when they become one, with the values of the first. */
   private likenessOf({ displays }: LiveCanvasParameters, madeOf: string[] = []): string {
-    const [first, ...others] = madeOf.map(id => shownValuesOf(displays[id]));
-    return others.every(values => isEqual(values, first)) ? (madeOf[0] ?? '') : '';
+    const known = madeOf.filter(id => displays[id]);
+    const processed = known.filter(id => !displays[id].processIgnore);
+    const sources = processed.length > 0 ? processed : known;
+    const ways = sources.map(id => `${displays[id].processingType} ${wantedWay(displays[id]).processingType}`);
+    return new Set(ways).size === 1 ? sources[0] : '';
   }
 
   /** Of an element whose original is in another project, or that has none. */

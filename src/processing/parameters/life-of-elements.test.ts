@@ -228,33 +228,38 @@ it('cuts what was the mask of a picture as before, once the picture’s copy on 
   expect([processingType, data[processingType].parameter.customize!.power]).toEqual(['VECTOR_CUTTING', 77]);
 });
 
-it.each<[string, (canvas: QCanvas) => unknown]>([
-  ['one compound path', canvas => canvas.makeCompoundPath()],
-  [
-    'their union',
-    canvas => {
-      const { selectedIds, inheritAttr, isFill } = canvas.getBoolEleInfo('union');
-      canvas.drawBoolResult('union', 'M5,5L25,5L25,25Z', { isFill, inheritAttr, selectedIDs: selectedIds });
-    },
-  ],
-])('cuts %s like the elements that it is made of, if these were all cut alike', async (_, merge) => {
-  for (const power of [77, 20]) {
+/** As the tool does it, once the outline is known. */
+const combine = (canvas: QCanvas, type: string) => {
+  const { selectedIds, inheritAttr, isFill } = canvas.getBoolEleInfo(type);
+  canvas.drawBoolResult(type, 'M5,5L25,5L25,25Z', { isFill, inheritAttr, selectedIDs: selectedIds });
+};
+const { VECTOR_CUTTING, VECTOR_ENGRAVING } = PROCESSING_TYPE;
+
+it.each<[string, (canvas: QCanvas) => unknown, whenOthersAreEngraved: [way: string, power: number]]>([
+  ['one compound path', canvas => canvas.makeCompoundPath(), [VECTOR_ENGRAVING, 20]],
+  ['their union', canvas => combine(canvas, 'union'), [VECTOR_ENGRAVING, 20]],
+  ['their difference', canvas => combine(canvas, 'difference'), [VECTOR_CUTTING, 77]],
+])('cuts %s like the lowest of the elements that it is made of, if these were all cut', async (_, merge, otherwise) => {
+  for (const [way, power, expected] of [
+    [VECTOR_CUTTING, 77, [VECTOR_CUTTING, 77]],
+    [VECTOR_CUTTING, 60, [VECTOR_CUTTING, 77]],
+    [VECTOR_ENGRAVING, 60, otherwise],
+  ] as const) {
     await open();
     const canvas = editor.canvas!;
-    const cut = (id: string) => {
+    const process = (id: string, processingType: string, power: number) => {
       parameters().elements = [{ id, type: 'RECT' }];
-      parameters().setProcessDataValues('processingType', PROCESSING_TYPE.VECTOR_CUTTING);
-      parameters().setProcessDataValues('power', id === 'a' ? 77 : power);
+      parameters().setProcessDataValues('processingType', processingType);
+      parameters().setProcessDataValues('power', power);
     };
-    canvas.importDisplayJSON([rectangle('a'), rectangle('b', { x: 20 })], { createNewID: false });
+    canvas.importDisplayJSON([rectangle('low'), rectangle('high', { x: 20 })], { createNewID: false });
     parameters().canvasId = editor.currentId;
-    for (const id of ['a', 'b']) cut(id);
-    canvas.selectSpecDisplays(['a', 'b']);
+    process('low', VECTOR_CUTTING, 77);
+    process('high', way, power);
+    canvas.selectSpecDisplays(['high', 'low']);
     merge(canvas);
     const [{ id }] = canvas.getInteractiveElements();
     const { processingType, data } = parameters().getProcessingData()[id];
-    const like = [PROCESSING_TYPE.VECTOR_CUTTING, 77];
-    const usual = [PROCESSING_TYPE.VECTOR_ENGRAVING, 20];
-    expect([processingType, data[processingType].parameter.customize!.power]).toEqual(power === 77 ? like : usual);
+    expect([processingType, data[processingType].parameter.customize!.power]).toEqual(expected);
   }
 });
