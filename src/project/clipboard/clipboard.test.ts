@@ -108,6 +108,16 @@ describe('copy and paste', () => {
     expect(places()).toEqual([10]);
   });
 
+  it('pastes after a step that was to be undone before', async () => {
+    draw('a');
+    await editor.editorCopy();
+    await paste();
+    const undone = useOperationStore().undo();
+    await editor.editorPaste();
+    await undone;
+    expect(places()).toEqual([10, 18]);
+  });
+
   it('lets them wait for a cut, too', async () => {
     draw('a', 'b');
     QCanvasManager.canvas!.selectSpecDisplays(['b']);

@@ -7,6 +7,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { QCanvasManager } from '../canvases/registry';
 import { fontManager } from '../fonts';
+import { useOperationStore } from '../history/operation-store';
 import { useEditorState } from '../stores/editor-state';
 import { useImportStore } from '../stores/import-store';
 import { readContentRecord, type ContentRecord } from './content-record';
@@ -95,6 +96,8 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
     } catch (error) {
       logger.warn('=> paste: fonts', error);
     }
+    // Quick hands undo one paste and go on to the next.
+    await useOperationStore().historyManager.stepsEnd();
     // Their new elements take the processing parameters of these.
     QCanvasManager.clipboardData = { ...content, isArriving: true };
     try {

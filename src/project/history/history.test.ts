@@ -163,6 +163,20 @@ describe('the history of a project', () => {
     expect(history.enableUndo).toBe(false);
   });
 
+  it('has undone a step before the next press is heard', async () => {
+    const { canvas } = editor;
+    canvas!.importDisplayJSON([rectangle('a')]);
+    await new Promise(resolve => setTimeout(resolve, 60));
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    void useOperationStore().undo();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(canvas!.getInteractiveElements()).toHaveLength(1);
+    window.dispatchEvent(new Event('keydown'));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(canvas!.getInteractiveElements()).toHaveLength(0);
+    vi.useRealTimers();
+  });
+
   it('goes on after a step that can’t even be prepared', async () => {
     const history = useOperationStore();
     editor.canvas!.importDisplayJSON([rectangle('a')]);
