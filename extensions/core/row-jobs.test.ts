@@ -194,3 +194,13 @@ it('prepares no piece again while its machine is out of reach, or was when the p
   jobs.follow('first');
   expect(jobs.takeNext()).toBe('b');
 });
+
+it('prepares no piece of an earlier run before the list has told what became of it', async () => {
+  const { noteRowJob } = contexts.appContext.batchTemplateService;
+  noteRowJob!('a', { id: 'yesterday', isFinished: false, made: { name: 'Anna' } });
+  noteRowJob!('b', { id: 'yesterday, in vain', isFinished: false, made: { name: 'Ben' } });
+  listed = { yesterday: PROCESSING_EVENT.FINISH_PROCESS, 'yesterday, in vain': PROCESSING_EVENT.CANCEL_PROCESS };
+  expect(jobs.takeNext()).toBeUndefined();
+  await jobs.refresh();
+  expect(jobs.takeNext()).toBe('b');
+});

@@ -28,6 +28,8 @@ export class RowJobs {
   private static readonly all: RowJobs[] = [];
   /** Jobs that machines are making now, as far as anybody hears them. */
   private static readonly atWork = shallowReactive(new Set<string>());
+  /** Jobs that others have begun, such as an earlier run, and of which the list has told by now. */
+  private static readonly known = shallowReactive(new Set<string>());
 
   readonly state = shallowReactive({
     /** Of the canvas that is shown; while a job is, of the job's own. */
@@ -71,7 +73,9 @@ export class RowJobs {
     const { postMessageToMain, commonEventNames } = this.contexts.deviceContext;
     for (const { job } of this.state.rows) {
       if (!job?.id || job.isFinished) continue;
-      const { currentStatus = '' } = (await postMessageToMain(commonEventNames.GetTaskDetail, job.id)) ?? {};
+      const asking = postMessageToMain(commonEventNames.GetTaskDetail, job.id);
+      const { currentStatus = '' } = (await asking.catch(() => undefined)) ?? {};
+      RowJobs.known.add(job.id);
       if (currentStatus === PROCESSING_EVENT.FINISH_PROCESS) this.finish(job.id);
       // The list may hear later of a job than this page.
       else if (JOB_STATES.includes(currentStatus) || job.id === this.state.running) RowJobs.atWork.add(job.id);
@@ -93,7 +97,11 @@ export class RowJobs {
     const open = rows.filter(({ job }) => !job?.isFinished);
     if (open.length === 0) return sending.length > 0 ? undefined : rows[0];
     const isTaken = (job: string) => sending.includes(job) || RowJobs.atWork.has(job);
-    const free = open.filter(({ job }) => !job?.id || !isTaken(job.id));
+    // Somebody may press before the list has answered, and the piece be made already.
+    const isKnown = (job: string) => RowJobs.known.has(job) || RowJobs.all.some(({ rowOf }) => rowOf(job));
+    const free = open.filter(
+      ({ job, isElsewhere }) => !job?.id || (!isTaken(job.id) && (isElsewhere || isKnown(job.id))),
+    );
     // A machine that is out of reach, or belongs to another computer, may still be making its piece.
     const isUnheard = ({ job, isElsewhere }: Row) =>
       isElsewhere || (job?.id && RowJobs.all.some(({ state }) => state.running === job.id));
