@@ -8,8 +8,7 @@ import { FollowedMachine } from './followed-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import type { Job } from './jobs';
 import type { JobRow } from './row-jobs';
-import { isWithin, type MeasuredSurface } from './surface/area';
-import { digestOf, isMeasuredLast } from './surface/measured-here';
+import { identify, workpieceOf } from './workpiece';
 
 /**
  * Below the folder of the view's temporary job: what it is made of, and apart from that what is exported, or framed before
@@ -21,8 +20,6 @@ const EXPORT_FOLDER = 'exportData/';
 const EXPORTED = 'export.txt';
 /** In pixels, of the picture that job lists show at half its size. Lines of a larger one would fade away there. */
 const PREVIEW_SIDE = 112;
-/** Diameters are kept in tenths of a millimetre, also those that come from a perimeter. */
-const PERIMETER_ROUNDING = 0.2;
 const CURVED: Record<string, string> = {
   [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
   [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
@@ -90,18 +87,6 @@ export class JobBuilder extends FollowedMachine {
     };
   }
 
-  /** What a curved job has to know of the workpiece, as a file beside its drawings. */
-  private workpiece(): { name: string; params: JobManifest['params']; content: Values } | undefined {
-    const { mode, diameter, curve } = this.dataSource.getDeviceFormValues();
-    if (mode === PROCESSING_MODE.CURVE_PROCESS && !curve) throw new JobRefused('v2_2.measure_surface_revolution');
-    // Run-ups, too, end where nobody knows any more how high it is.
-    if (mode === PROCESSING_MODE.CURVE_PROCESS)
-      return { name: 'surface.json', params: { surfacePath: 'surface.json', area: curve.area }, content: curve };
-    if (mode !== PROCESSING_MODE.LASER_CYLINDER) return undefined;
-    if (!(diameter > 0)) throw new JobRefused('ext.no_diameter');
-    return { name: 'cylinder.json', params: { cylJsonPath: 'cylinder.json' }, content: { diameter } };
-  }
-
   /** G-code of the machine's own that stands before an element; what stands behind the whole job is `tail` above. */
   protected headOf(_values: LaserValues): string | undefined {
     return undefined;
@@ -150,51 +135,32 @@ export class JobBuilder extends FollowedMachine {
    * or go to another canvas.
    */
   private async prepare(folder: string, turn: Promise<unknown>): Promise<void> {
-    const { contexts, dataSource, rowJobs } = this;
-    const { editorStore, batchTemplateService } = contexts.appContext;
-    const { canvasId } = dataSource;
-    const { mode } = dataSource.getDeviceFormValues();
-    const canvas: QCanvas = editorStore.canvas!;
-    const source: JobSource = {
-      contexts,
-      canvas,
-      records: copyOf(Object.fromEntries(dataSource.currentDeviceData.displays)),
-      recordFor: element => dataSource.setDefaultDisplayData(canvasId, element),
-      processingModeData: copyOf(dataSource.currentDeviceModeData),
-      layerOrder: [...(editorStore.layerOrder ?? [])],
-      folder: this.taskManager.tempTask.gcodeRoot + folder,
-      types: this.getProcessingTypes({ mode }),
-      leadInsOf: (elements, own) => this.leadInsOf(elements, own),
-      headOf: values => this.headOf(values),
-    };
-    const workpiece = this.workpiece();
+    const { contexts, rowJobs } = this;
+    const { canvasId } = this.dataSource;
+    const settings = this.dataSource.getDeviceFormValues();
+    const { mode } = settings;
+    const source = this.takeSource(folder, mode);
+    const workpiece = workpieceOf(settings);
     const manifest = this.manifest();
     // Only a machine that also works on other things moves its head up and down.
     const movesHead = this.processingModes.some(({ value }) => value in CURVED);
-    const params = { ...manifest.params, ...(movesHead && !workpiece && { height: 0 }), ...workpiece?.params };
+    const params = { ...manifest.params, ...(workpiece ? workpiece.params : movesHead && { height: 0 }) };
 
     const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
       await turn;
       // A job that was left may still be built of what is written anew here.
       if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.taskManager.tempTask.gcode]);
-      const isCurve = mode === PROCESSING_MODE.CURVE_PROCESS;
-      const measured = isCurve ? await digestOf(workpiece!.content as MeasuredSurface) : undefined;
-      if (measured && !isMeasuredLast(measured, this.deviceInfo.snCode))
-        throw new JobRefused('v2_2.measure_surface_revolution');
-      const description = { ...manifest, params: { ...params, ...(measured && { measured }) } };
+      const identity = workpiece && (await identify(workpiece, this.deviceInfo.snCode));
+      const description = { ...manifest, params: { ...params, ...identity } };
       const job = await writeJobFolder({ ...source, ...piece }, description, folder === FRAMING_FOLDER);
-      // Beyond what was measured nobody knows where the workpiece is.
-      if (isCurve && !isWithin(job.boundingRect, workpiece!.content.area))
-        throw new JobRefused('v2_2.objects_outside_processing');
-      if (workpiece)
-        await contexts.deviceContext.fileHelper.exactWriteFile(
-          source.folder + workpiece.name,
-          JSON.stringify(workpiece.content),
-        );
-      // The end of a drawing that is longer than the way round burns over its beginning.
-      const { diameter = Infinity } = workpiece?.content ?? {};
-      if (folder !== FRAMING_FOLDER && job.boundingRect.height > Math.PI * diameter + PERIMETER_ROUNDING)
-        this.warn('v2_2.objects_outside_processing');
+      if (workpiece) {
+        const { file, surface } = workpiece;
+        const isTooSmall = !workpiece.isLargeEnoughFor(job.boundingRect);
+        if (isTooSmall && surface) throw new JobRefused(REFUSALS.outsideArea);
+        if (isTooSmall && folder !== FRAMING_FOLDER) this.warn(REFUSALS.outsideArea);
+        const { fileHelper } = contexts.deviceContext;
+        await fileHelper.exactWriteFile(source.folder + file.name, JSON.stringify(file.content));
+      }
       if (folder === EXPORT_FOLDER) return;
       this.dataParser = job;
       this.framed = folder;
@@ -209,14 +175,32 @@ export class JobBuilder extends FollowedMachine {
           rowJobs.state.rows.length ? 'device.km610.device_working_please' : 'v2_2.data_associate_data',
         );
       row = rowJobs.describe(next, canvasId);
-      await batchTemplateService.withRow!(next, async (own, ids) => {
+      await contexts.appContext.batchTemplateService.withRow!(next, async (own, ids) => {
         await write({ canvas: own, ids });
         // Its canvas goes before the list of jobs asks.
         if (folder === JOB_FOLDER) preview = await takePreview(own).catch(() => undefined);
       });
     } else await write();
     if (folder === EXPORT_FOLDER) this.exported = { mode };
-    if (folder === JOB_FOLDER) this.prepared = { canvas, mode, preview, row };
+    if (folder === JOB_FOLDER) this.prepared = { canvas: source.canvas, mode, preview, row };
+  }
+
+  private takeSource(folder: string, mode: string): JobSource {
+    const { contexts, dataSource } = this;
+    const { canvasId } = dataSource;
+    const { canvas, layerOrder } = contexts.appContext.editorStore;
+    return {
+      contexts,
+      canvas: canvas!,
+      records: copyOf(Object.fromEntries(dataSource.currentDeviceData.displays)),
+      recordFor: element => dataSource.setDefaultDisplayData(canvasId, element),
+      processingModeData: copyOf(dataSource.currentDeviceModeData),
+      layerOrder: [...(layerOrder ?? [])],
+      folder: this.taskManager.tempTask.gcodeRoot + folder,
+      types: this.getProcessingTypes({ mode }),
+      leadInsOf: (elements, own) => this.leadInsOf(elements, own),
+      headOf: values => this.headOf(values),
+    };
   }
 
   private async compute(folder: string, outputFile: string, funcName?: string): Promise<JobResult> {
