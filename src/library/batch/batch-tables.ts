@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { thisComputer } from '@/platform/this-computer';
@@ -178,8 +179,10 @@ export class BatchTables {
     const isNew = (id: string, isHere: boolean) => (this.notedAt.get(id) ?? (isHere ? 0 : -1)) > revision;
     for (const [canvasId, ledger] of Object.entries(ledgers)) {
       const data = this.tables.get(canvasId);
-      data?.ledger.merge(data.tableData.top ?? new Map(), readLedger(ledger) ?? { series: [], meanings: {} }, isNew);
-      data?.updateProjectTabChanged();
+      if (!data) continue;
+      const { pieces } = data.ledger;
+      data.ledger.merge(data.tableData.top ?? new Map(), readLedger(ledger) ?? { series: [], meanings: {} }, isNew);
+      if (!isEqual(pieces, data.ledger.pieces)) data.updateProjectTabChanged();
     }
   }
   /** Settles when other computers can know what was noted here, and what they have noted is known here. */
