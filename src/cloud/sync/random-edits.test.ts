@@ -23,6 +23,7 @@ import { uploadProjectFile } from '../project-file';
 import { firstUploadProject } from './first-upload';
 import { remember } from './sync-memory';
 import { inRandomRounds, type Random } from '../../../tests/helpers/random';
+import type { StoredProject } from '../../../simulator/services/cloud-projects';
 import { CloudSyncService } from './cloud-sync-service';
 import { processQueue } from './synchronise';
 
@@ -42,6 +43,7 @@ const device = {
     get projectData() {
       return new Map([...parameters].map(([id, one]) => [id, { ...structuredClone(one), displays: new Map() }]));
     },
+    whatIsLeft: () => undefined,
   },
 };
 
@@ -163,6 +165,23 @@ it(
   120_000 * Number(process.env.ROUNDS ?? 1),
 );
 
+/** As another computer does that makes pieces of the same series. Gives the canvas, if one has a table. */
+function notePiece(there: StoredProject, id: string, random: Random): string | undefined {
+  const canvases = there.canvasList.filter(({ extendInfo }: any) => extendInfo?.batchData?.importData);
+  const canvas = random.pick(canvases) as any;
+  if (!canvas) return undefined;
+  const { batchData } = canvas.extendInfo;
+  const contentOf = ({ isOwn, sourceData, resourceId }: any) => (isOwn ? '' : (sourceData?.text ?? resourceId));
+  const list = Object.values<any>(batchData.importData).map(({ data }) =>
+    Object.fromEntries(data.map((cell: any) => [cell.varID, contentOf(cell)])),
+  );
+  batchData.ledger ??= { series: [{ list, pieces: [] }], meanings: {} };
+  const [series] = batchData.ledger.series;
+  series.pieces = [{ id, isFinished: random.chance(), made: random.pick(list), by: 'there' }, ...series.pieces];
+  there.cloudSyncTime++;
+  return canvas.id as string;
+}
+
 async function sendRandomEdits(random: Random): Promise<void> {
   const { faults } = online.simulator;
   faults.clear();
@@ -186,6 +205,8 @@ async function sendRandomEdits(random: Random): Promise<void> {
   const picture = () => `data:image/png;base64,${btoa(String(random.below(1e9)).padEnd(12, '.').repeat(1500))}`;
   let count = 0;
   const newId = () => `e${++count}`;
+  /** By job: the canvas. */
+  const madeThere = new Map<string, string>();
   const otherPerson = () => people.change({ to: random.below(2), isHeard: random.chance() });
 
   const steps: Record<string, () => unknown> = {
@@ -230,6 +251,16 @@ async function sendRandomEdits(random: Random): Promise<void> {
           return withContent(cell, new Blob([text], { type: isPhoto ? 'image/png' : 'image/svg+xml' }));
         });
       data.recordTable(new Map([0, 1].map(order => [crypto.randomUUID(), { order, data: fill() }])));
+    },
+    makePiece() {
+      const row = random.pick(BatchTemplateService.getCompleteRows());
+      if (row) BatchTemplateService.noteRowJob(row.templateId, { id: newId(), isFinished: random.chance() });
+    },
+    makePieceThere() {
+      const there = online.cloud.projects.get(useCloudSyncQueueStore().cloudProjectId ?? '');
+      const id = newId();
+      const canvasId = there && notePiece(there, id, random);
+      if (canvasId) madeThere.set(id, canvasId);
     },
     undoTable: () => BatchTemplateService.undoTable(),
     undo: () => useOperationStore().undo(),
@@ -310,6 +341,10 @@ async function sendRandomEdits(random: Random): Promise<void> {
   expect(plain(there.parseData.canvas.map(({ batchData }: any) => batchData))).toEqual(
     plain(await Promise.all(tables)),
   );
+  for (const [id, canvasId] of madeThere) {
+    const ledger = BatchTemplateService.getDataMap.get(canvasId)?.ledger;
+    if (canvases.some((one: any) => one.id === canvasId)) expect(ledger?.pieces.map(piece => piece.id)).toContain(id);
+  }
   const speedsOf = (all: Iterable<[string, any]>) => [...all].map(([id, one]) => [id, one.data.speed]).sort();
   expect(speedsOf(there.parseData.device.data.value)).toEqual(
     speedsOf([...parameters].filter(([id]) => canvases.some((one: any) => one.id === id))),
