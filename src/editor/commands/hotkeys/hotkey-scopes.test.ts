@@ -5,11 +5,16 @@ import { expect, it, vi } from 'vitest';
 import { openEditor } from '@/project/testing/open-editor';
 import { CLASS_TO_SCOPE, manageHotkeyScope } from './hotkey-scopes';
 
-it('gives the keys to what lies in front, though the focus is still behind it', async () => {
+const manage = async () => {
   await openEditor();
   vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never);
-  const { active, setRootHotkeyScope } = manageHotkeyScope({ classToScopeMap: CLASS_TO_SCOPE });
-  setRootHotkeyScope('editor');
+  const manager = manageHotkeyScope({ classToScopeMap: CLASS_TO_SCOPE });
+  manager.setRootHotkeyScope('editor');
+  return manager;
+};
+
+it('gives the keys to what lies in front, though the focus is still behind it', async () => {
+  const { active } = await manage();
   const open = (scope = '') =>
     document.body.insertAdjacentHTML(
       'beforeend',
@@ -20,4 +25,15 @@ it('gives the keys to what lies in front, though the focus is still behind it', 
   expect(active()).toBe('editPanel');
   open();
   expect(active()).toBe('modal');
+});
+
+it('gives them back to the drawing when what had the focus has gone unseen', async () => {
+  const { active } = await manage();
+  document.body.innerHTML = '<section data-hotkey-scope="processing"><button>Pause</button></section>';
+  const pause = document.querySelector('button')!;
+  pause.focus();
+  expect(active()).toBe('processing');
+  // As a hidden tab's page closes the screens of its job.
+  vi.spyOn(pause, 'checkVisibility').mockReturnValue(false);
+  expect(active()).toBe('editor');
 });

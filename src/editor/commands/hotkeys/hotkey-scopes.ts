@@ -116,14 +116,18 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     scope === useEditorStore().currEditorHotkeyScope &&
     (scope === SCOPE_TYPES.EDITOR || scope === SCOPE_TYPES.TEXT_EDIT);
 
+  /** What had the focus may go while the keyboard is in another tab, and then no event tells of it. */
+  const isGone = () => holder?.checkVisibility() === false;
+
   /** What follows a click at once finds the scope that the click has made. A project that is still coming has none. */
   const readActive = (): string => {
     if (useProjectState().projectLoading) return 'loading';
     evaluate.flush();
     if (isFading()) return getRootHotkeyScope();
     // Where a dialog has closed over another one, or a panel has just opened, no focus has moved into that yet.
-    const dialog = isCanvasScope(active) ? findFrontDialog() : undefined;
-    return dialog ? scopeOf(dialog) : active;
+    const scope = isGone() ? getRootHotkeyScope() : active;
+    const dialog = isCanvasScope(scope) ? findFrontDialog() : undefined;
+    return dialog ? scopeOf(dialog) : scope;
   };
 
   // ---- clipboard
