@@ -34,6 +34,8 @@ function deleteSelected(): void {
 }
 
 let isLeaving = false;
+/** The system's dialog closes on the press, too, and this page hears of the release. */
+window.addEventListener('blur', () => (isLeaving = false));
 
 /**
  * Acts on the release. A list, a menu or a dialog that was open has closed on the press, and that was all the key was for.
