@@ -8,3 +8,4 @@ export type { FooterButton, ModalApi, ModalOptions, ModalRecord } from './types'
 export { default as WidgetDialogConfirm } from './widget-dialog-confirm.vue';
 export { default as WidgetPopconfirm } from './widget-popconfirm.vue';
 export { FADING, findFrontDialog, hasOpenDialog, hasOpenMenu, isTakenByWindow, useHintEscape } from './use-escape';
+export { useOpener } from './use-opener';
