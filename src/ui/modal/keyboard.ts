@@ -27,6 +27,18 @@ export function takeKeyboard(own: HTMLElement): void {
 const isBelow = (element: Element) =>
   element === document.body || (element.closest('#app') !== null && !element.closest(FIELD_OF_WINDOW));
 
+const CONTROLS = 'a[href], button, input, select, textarea, [tabindex]';
+
+/** Whoever goes back from where a window begins comes to its end. */
+function takeFromEnd(own: HTMLElement): void {
+  for (const control of [...own.querySelectorAll<HTMLElement>(CONTROLS)].reverse()) {
+    if (control.tabIndex < 0) continue;
+    control.focus();
+    if (document.activeElement === control) return;
+  }
+}
+let goesBack = false;
+
 /**
  * What the window in front could not take when it came, since its page was covered, or has lost since, it gets as soon as
  * the keyboard comes to the page. Nor does the Tab key lead below it, coming back from the tab bar.
@@ -35,7 +47,7 @@ function leadKeyboard(): void {
   const front = findFrontDialog();
   const { activeElement } = document;
   if (front instanceof HTMLElement && !front.closest('#app') && activeElement && isBelow(activeElement))
-    takeKeyboard(front);
+    (goesBack ? takeFromEnd : takeKeyboard)(front);
 }
 
 /** A press beside the window in front leaves the cursor where it is. */
@@ -65,13 +77,17 @@ for (const act of ['keydown', 'pointerdown']) document.addEventListener(act, () 
 document.addEventListener('focusin', leadKeyboard, true);
 
 /** The Tab key leads into nothing that fades away: the focus would go with it. */
-function skipFading({ key }: KeyboardEvent): void {
+function guideTab({ key, shiftKey }: KeyboardEvent): void {
   if (key !== 'Tab') return;
+  goesBack = shiftKey;
   const fading = [...document.querySelectorAll<HTMLElement>(FADING)].filter(
     one => !one.inert && !one.contains(document.activeElement),
   );
   for (const one of fading) one.inert = true;
   // Only for this press: a click on what still shows mustn't reach what lies below.
-  setTimeout(() => fading.forEach(one => (one.inert = false)));
+  setTimeout(() => {
+    goesBack = false;
+    for (const one of fading) one.inert = false;
+  });
 }
-document.addEventListener('keydown', skipFading, true);
+document.addEventListener('keydown', guideTab, true);

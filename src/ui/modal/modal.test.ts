@@ -173,6 +173,24 @@ describe('card', () => {
       !$(selector)!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
     expect(['.n-modal-scroll-content', '.n-modal input'].map(isKept)).toEqual([true, false]);
   });
+
+  it('goes from its beginning back to its end', async () => {
+    document.body.innerHTML = '<div id="app"><button id="below"></button></div>';
+    vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never);
+    const content = () => [h('input', { 'data-begins': '' }), h('button', { id: 'last' })];
+    await mount(KvxModal, { show: true }, { default: content });
+    await vi.advanceTimersByTimeAsync(50);
+    const tab = (shiftKey: boolean) => {
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true }));
+      // As the browser does, to which the page below lies beside the window.
+      $('#below')!.focus();
+    };
+    tab(true);
+    expect(document.activeElement!.id).toBe('last');
+    await vi.advanceTimersByTimeAsync(0);
+    tab(false);
+    expect(document.activeElement!.matches('[data-begins]')).toBe(true);
+  });
 });
 
 it('puts the footer buttons into two groups and leaves hidden ones out', async () => {
