@@ -13,6 +13,7 @@ import { clampToPage } from './use-window-position';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   document.body.innerHTML = '';
 });
 const $ = (selector: string) => document.querySelector<HTMLElement>(selector);
