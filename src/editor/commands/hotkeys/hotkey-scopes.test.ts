@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import '../../../project/testing/fake-host';
 import '../../../project/testing/database';
-import { expect, it, vi } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { openEditor } from '@/project/testing/open-editor';
 import { CLASS_TO_SCOPE, manageHotkeyScope } from './hotkey-scopes';
 
+afterEach(() => void vi.restoreAllMocks());
 const manage = async () => {
   await openEditor();
   vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never);
@@ -27,13 +28,21 @@ it('gives the keys to what lies in front, though the focus is still behind it', 
   expect(active()).toBe('modal');
 });
 
-it('gives them back to the drawing when what had the focus has gone unseen', async () => {
-  const { active } = await manage();
-  document.body.innerHTML = '<section data-hotkey-scope="processing"><button>Pause</button></section>';
-  const pause = document.querySelector('button')!;
-  pause.focus();
-  expect(active()).toBe('processing');
-  // As a hidden tab's page closes the screens of its job.
-  vi.spyOn(pause, 'checkVisibility').mockReturnValue(false);
-  expect(active()).toBe('editor');
-});
+it.each(['the focus was on its button', 'nothing had the focus'])(
+  'gives them back to the drawing when a hidden tab closes the screens of its job: %s',
+  async where => {
+    const { active } = await manage();
+    document.body.innerHTML =
+      '<main id="editorContainer"></main><section data-hotkey-scope="processing"><button>Pause</button></section>';
+    const editor = document.getElementById('editorContainer')!;
+    const pause = document.querySelector('button')!;
+    pause.focus();
+    editor.inert = true;
+    if (where.startsWith('nothing')) pause.blur();
+    expect(active()).toBe('processing');
+    // They go, and no event tells of it.
+    vi.spyOn(Element.prototype, 'checkVisibility').mockReturnValue(false);
+    editor.inert = false;
+    expect(active()).toBe('editor');
+  },
+);

@@ -60,9 +60,12 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     show();
   }
 
+  const findOwner = (element: Element | null) =>
+    element && element !== document.body ? element.closest(selector) : null;
+
   function scopeOf(element: Element | null): string {
     if (element instanceof HTMLIFrameElement) return SCOPE_TYPES.IFRAME;
-    const owner = element && element !== document.body ? element.closest(selector) : null;
+    const owner = findOwner(element);
     if (!owner) return getRootHotkeyScope();
     return (
       owner.getAttribute(ATTRIBUTE) ||
@@ -116,8 +119,9 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     scope === useEditorStore().currEditorHotkeyScope &&
     (scope === SCOPE_TYPES.EDITOR || scope === SCOPE_TYPES.TEXT_EDIT);
 
-  /** What had the focus may go while the keyboard is in another tab, and then no event tells of it. */
-  const isGone = () => holder?.checkVisibility() === false;
+  /** The screens of a job may go while the keyboard is in another tab, and then no event tells of it. */
+  const isOwned = () =>
+    Boolean(holder?.checkVisibility() && (holder instanceof HTMLIFrameElement || findOwner(holder)));
 
   /** What follows a click at once finds the scope that the click has made. A project that is still coming has none. */
   const readActive = (): string => {
@@ -125,7 +129,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     evaluate.flush();
     if (isFading()) return getRootHotkeyScope();
     // Where a dialog has closed over another one, or a panel has just opened, no focus has moved into that yet.
-    const scope = isGone() ? getRootHotkeyScope() : active;
+    const scope = isOwned() ? active : getRootHotkeyScope();
     const dialog = isCanvasScope(scope) ? findFrontDialog() : undefined;
     return dialog ? scopeOf(dialog) : scope;
   };
