@@ -90,9 +90,12 @@ it.each(
     'pictures that fill shapes':
       page(`<defs><pattern id="p" patternContentUnits="objectBoundingBox" width="1" height="1"><use xlink:href="#i" transform="scale(.01 .02)"/></pattern>
       <pattern id="q" patternUnits="userSpaceOnUse" x="100" y="80" width="100" height="50"><image width="100" height="50" href="${PICTURE}"/></pattern>
+      <pattern id="box" width="100%" height="100%" viewBox="0 0 100 50" preserveAspectRatio="xMaxYMid slice"><image width="100" height="50" href="${PICTURE}"/></pattern>
+      <pattern id="beside" width="50" height="25" x="-50" y="-25" patternUnits="userSpaceOnUse"><use xlink:href="#i" transform="scale(.5)"/></pattern>
       <image id="i" width="100" height="50" xlink:href="${PICTURE}"/><clipPath id="c"><path d="M0 0h60v70h-60z"/></clipPath></defs>
       <rect x="10" y="10" width="80" height="50" fill="url(#p)" stroke="navy" stroke-width="4" clip-path="url(#c)"/>
-      <circle cx="150" cy="35" r="30" fill="url(#p)" transform="rotate(20 150 35)"/><path d="M100 80h90l-40 50z" fill="url(#q)"/>`),
+      <circle cx="150" cy="35" r="30" fill="url(#p)" transform="rotate(20 150 35)"/><path d="M100 80h90l-40 50z" fill="url(#q)"/>
+      <rect x="5" y="80" width="30" height="30" fill="url(#box)"/><rect x="50" y="100" width="50" height="25" fill="url(#beside)"/>`),
     gradients:
       page(`<defs><linearGradient id="l"><stop stop-color="red"/><stop offset="1" stop-color="blue"/></linearGradient>
       <radialGradient id="r" href="#l" cx=".3"/></defs><rect width="90" height="140" fill="url(#l)"/><circle cx="150" cy="70" r="45" fill="url(#r)"/>`),
