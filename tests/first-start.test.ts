@@ -63,6 +63,8 @@ it('leads a newcomer to the connection of a machine, once', { timeout: 400_000 }
     await nextText();
     const isFocused = () => bar.evaluate(() => document.activeElement?.matches('.driver-popover button'));
     await waitFor(isFocused, 'the focus on a button');
+    // A click on what it says leaves the keyboard with it.
+    await newcomer.click('.driver-popover p');
     // The button that it points at does the same as its own.
     if (step < 4) await newcomer.keys('Enter');
     else await newcomer.click('#deviceConnectContainer');

@@ -9,6 +9,12 @@ export interface TourOptions extends Config {
   skipText?: string;
 }
 
+/** A press beside what it offers leaves the keyboard there. */
+document.addEventListener('mousedown', event => {
+  const isOffered = event.target instanceof Element && event.target.closest('button, [tabindex="0"]');
+  if (document.body.matches('.driver-active') && !isOffered) event.preventDefault();
+});
+
 /** Leads over the places that stand for the controls of other pages. */
 export function createTour(steps: GuideStep[], { skipText, ...options }: TourOptions): Driver {
   return driver({
