@@ -107,6 +107,12 @@ it('makes a piece of each row, one after another, also when the page is loaded a
   await rowsAre([['Name'], ['Name']]);
   await writeName('A much longer one');
   await rowsAre([['Name'], ['A much longer one']]);
+  // The keys stay in their column, also when the preview shows the template's own text again.
+  await maker.keys('ArrowUp');
+  await new Promise(done => setTimeout(done, 1000));
+  await maker.keys('F2');
+  await waitFor(() => maker.project.$('.is-selected .batch-text-field'), 'the field of the first row');
+  await maker.keys('Escape');
   await maker.press('Confirm');
 
   const burns: number[] = [];
@@ -181,6 +187,12 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
 
   const corrected = NAMES.with(1, 'Björk');
   await writeName('Björk');
+  await rowsAre(corrected.map(name => ['picture', name]));
+  // Whoever types on writes into the next row.
+  await maker.type('Zoë');
+  await maker.keys('Enter');
+  await rowsAre(corrected.with(2, 'Zoë').map(name => ['picture', name]));
+  await maker.keys('Control+z');
   await rowsAre(corrected.map(name => ['picture', name]));
   await maker.keys('Control+z');
   await rowsAre(NAMES.map(name => ['picture', name]));

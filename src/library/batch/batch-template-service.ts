@@ -225,10 +225,13 @@ export class BatchTemplateService extends BatchTables {
       // A drawing may consist of several elements; only the first one has the variable's id.
       const others = this.#previewed.get(id) ?? [];
       const former = isReplace ? others : [id, ...others];
+      const isSelected = canvas.selected[0]?.id === id;
       if (former.length) canvas.removeElements(former);
       this.#previewed.delete(id);
       if (isReplace) show(id, Boolean(sourceData));
       else this.#addToToolCanvas(template.filter(record => record.id === id).map(makeVisible));
+      // Whoever walks through the rows stays in the column.
+      if (isSelected && !isReplace) this.updateSelected(id);
     }
     const options = { isNeedRefreshZOrder: false, onFailure: (id: string) => show(id, false) };
     for (const answer of await updateVarDisplay(entries, canvas, options))
