@@ -1,4 +1,4 @@
-import { computed, reactive, ref, watch } from 'vue';
+import { reactive, ref, watch } from 'vue';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { useUserStore } from '@/project/stores/user-store';
@@ -6,17 +6,14 @@ import { projectSource } from '@/recovery/project-source';
 import { submitGenerate } from '../ai-service';
 import { commitTask, type CommittedTask } from '../commit-task';
 import { useImagoraPanelStore } from '../panel-store';
-import { lookUp, type GenerationParams, type PanelConfig } from '../panel-types';
+import type { GenerationParams, PanelConfig } from '../panel-types';
 import { getImageRatioBySize, getImageSizeByRatio } from '../picture-sizes';
 import { hasForbiddenWords } from '../prompts';
 import { gl } from '../remote-texts';
 import { sensorClickGenerate, sensorClickGenerateResult } from '../usage';
 import { buildCommitBody, findMissing, hasExtraText, type GenerationForm } from './generation-body';
 import { tellText } from './tell-text';
-
-const COST = 6;
-const LONGEST_PROMPT = 300;
-const LONGEST_EXTRA_TEXT = 15;
+import { useStyleOptions } from './use-style-options';
 /** Refusals by the service that the user can do something about. */
 const NO_CREDITS = 80112;
 const REFUSALS: Record<number, { text: string; reason: string }> = {
@@ -63,50 +60,19 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
   /** Why the last press was stopped before anything was sent. */
   let intercepted = '';
 
-  // ---- what the style allows
-
-  watch(
-    () => [store.curSelectScene, store.curSelectStyle] as const,
-    ([scene, style]) => Object.assign(form, { scene, style }),
-    { immediate: true },
-  );
-  const style = computed(() => store.styleList.find(({ key }) => key === form.style));
-  const method = computed(() => store.imageToImageList.find(({ scene }) => scene === form.scene));
-  const settingsOf = <Entry>(table: Record<string, Entry | undefined>) => lookUp(table, style.value, form.scene);
-
-  const promptSettings = computed(() => {
-    const { propmtConfigMap: table } = config();
-    return { ...table.def, ...(table[form.style] ?? table[form.scene]) };
-  });
-  const promptLength = computed(() => promptSettings.value.maxlength ?? LONGEST_PROMPT);
-  const extraTextLength = computed(() => style.value?.logoTextLength ?? LONGEST_EXTRA_TEXT);
-  watch(promptLength, longest => (form.prompt = form.prompt.slice(0, longest)));
-
-  const ratioSettings = computed(() => settingsOf(config().imageRatioConfigMap));
-  const ratios = computed(() => ratioSettings.value?.list ?? []);
-  watch(
-    () => [form.ratio, ratios.value] as const,
-    ([ratio, list]) => {
-      if (!list.some(({ key }) => key === ratio)) form.ratio = list[0]?.key ?? '1:1';
-    },
-    { immediate: true },
-  );
-
-  const countSettings = computed(() => settingsOf(config().imageCountConfigtMap));
-  const counts = computed(() => (countSettings.value?.list ?? '').split(',').map(Number).filter(Boolean));
-  watch(
-    [countSettings, () => form.style, () => form.scene],
-    () => (form.count = Number(countSettings.value?.def) || counts.value[0] || 1),
-    { immediate: true, flush: 'sync' },
-  );
-
-  const typographies = computed(() =>
-    style.value?.isShowLayoutSelect ? (settingsOf(store.logoLayoutConfig) ?? []) : [],
-  );
-  watch(typographies, list => (form.typography = list[0]?.key ?? ''), { immediate: true, flush: 'sync' });
-
-  const credits = computed(() => settingsOf(config().imageCreditsConfigMap)?.normal ?? COST);
-  const cost = computed(() => form.count * credits.value);
+  const {
+    typographies,
+    cost,
+    style,
+    method,
+    promptSettings,
+    promptLength,
+    extraTextLength,
+    ratioSettings,
+    ratios,
+    counts,
+    credits,
+  } = useStyleOptions(form, config);
 
   // ---- sending
 

@@ -1,16 +1,11 @@
-import { type ComputedRef, type Ref, nextTick } from 'vue';
+import { nextTick } from 'vue';
 import { gtmQrMaterialResultApply } from '@/platform/analytics/editor-events';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { getSupportModeList } from '@/platform/materials';
 import type { Material } from '@/protocol/materials';
 import { useMessageStore } from '@/platform/message-store';
-import {
-  getImgRecognitionMaterials,
-  getKvxFrontConfig,
-  getMaterialsByIds,
-  getMaterialsByKeys,
-} from '@/platform/services/materials-service';
+import { getKvxFrontConfig, getMaterialsByIds } from '@/platform/services/materials-service';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
@@ -26,22 +21,11 @@ import {
   MATERIAL_QR_UN_SUPPORT_DEVICE_KEY,
 } from '@/project/stores/device-stores';
 import { HistoryEventEmitterType } from '@/project/history/names';
-import { cutOutSheet, readQrKeys, uploadPhoto } from './read-picture';
 import type { RecognitionState } from './recognition-state';
+import { findMaterial, type Materials } from './find-material';
 
 const LONGEST_RUN = 120_000;
 const EFFECT_TIME = 5000;
-
-/** What the recognition needs of the store of materials. */
-interface Materials {
-  localMaterial: Ref<Material[]>;
-  productID: ComputedRef<string>;
-  setDeviceFormValues: Ref<((key: string, value: unknown) => void) | undefined>;
-  selectedType: Ref<string | undefined>;
-  confirmSelectedType: Ref<string | undefined>;
-  importProjectMaterial(list: Material[]): void;
-  updateMaterial(id: unknown): Promise<void>;
-}
 
 /** The front configuration's values by key. */
 type FrontConfig = Record<string, any>;
@@ -85,43 +69,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
     }
   }
 
-  // ---- the two ways
-
-  async function getMaterialByQrCode(path: string): Promise<string[] | undefined> {
-    const keys = await readQrKeys(path);
-    if (keys) state.setReportData({ isQrcode: true });
-    return keys;
-  }
-
-  async function getMaterialByImg(path: string, device: string, signal: AbortSignal): Promise<Material[] | undefined> {
-    if (!path) return [];
-    const sheet = await cutOutSheet(path);
-    if (!sheet || signal.aborted) return undefined;
-    const { answer, photo, bbox, scale, oriShape } = sheet;
-    state.setReportData({ testRes: answer });
-    const imageUrl = await uploadPhoto(photo, abort => (uploadAbortFn.value = abort));
-    if (signal.aborted) return undefined;
-    uploadAbortFn.value = null;
-    if (!imageUrl) return [];
-    const processingMode = (deviceValues.mode as string | undefined) ?? '';
-    const request = { imageUrl, bbox, scale, oriShape, device, processingMode };
-    const { taskId, materials: found = [] } = await getImgRecognitionMaterials(request, signal);
-    if (!signal.aborted)
-      state.setReportData({ materialRecognitionResult: found.length > 0, taskId, materialResult: found });
-    return found;
-  }
-
-  /** Records of materials that codes name. */
-  async function findByKeys(keys: string[], signal: AbortSignal): Promise<Material[]> {
-    const isOf = (key: string) => (material: Material) => material.id === Number(key);
-    const found = keys.flatMap((key): Material[] => materials.localMaterial.value.filter(isOf(key)));
-    const unknown = keys.filter(key => !found.some(isOf(key)));
-    if (unknown.length === 0) return found;
-    const answer = await getMaterialsByKeys(unknown).catch((error: unknown) => logger.error('=> material keys', error));
-    if (signal.aborted || !answer?.length) return found;
-    materials.importProjectMaterial(answer);
-    return [...found, ...answer.filter(({ id }) => !found.some(known => known.id === id))];
-  }
+  const { getMaterialByQrCode, getMaterialByImg, findByKeys } = findMaterial(state, materials);
 
   // ---- applying what was found
 
