@@ -1,0 +1,29 @@
+import { computed } from 'vue';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { ExtraApp, LeftPanel, useExtraAppStore, useLeftPanelStore } from '@/project/stores/panel-stores';
+import { useConnectorStore } from '../connector/connector-store';
+
+/** A test card in place of the drawing, to try parameters out. */
+export function useParameterTest() {
+  const connector = useConnectorStore();
+  const editor = useEditorStore();
+  const extraApp = useExtraAppStore();
+
+  const CLOSE_DELAY = 400;
+  const isParamTest = computed(() => extraApp.extraAppPanelVisible && extraApp.activePanel === ExtraApp.ParamTest);
+  function cancelParamTest(): void {
+    editor.batchCreateFinish(true);
+    setTimeout(() => {
+      extraApp.closePanel();
+      useLeftPanelStore().updateCurrentPanel(LeftPanel.None, true);
+    }, CLOSE_DELAY);
+  }
+  function submitParamTest(data: unknown): void {
+    connector.dataSource?.updateParamTest(data);
+    neighbours.materials.setReportData?.({ isTestMatrix: true });
+    cancelParamTest();
+  }
+
+  return { isParamTest, cancelParamTest, submitParamTest };
+}
