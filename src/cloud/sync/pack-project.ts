@@ -94,11 +94,11 @@ type Ledger = { series?: { pieces?: { id: string; isFinished: boolean }[] }[] };
 const piecesOf = ({ series = [] }: Ledger): string[] =>
   series.flatMap(({ pieces = [] }) => pieces.map(({ id, isFinished }) => `${id} ${isFinished}`)).sort();
 
-/** By canvas, for those with a table. */
+/** By canvas. Versions that know none leave it out, which says nothing of what is made. */
 export const ledgersOf = ({ canvasList }: ProjectRecords): Record<string, unknown> =>
   Object.fromEntries(
     canvasList.flatMap(({ id, extendInfo }) =>
-      extendInfo?.batchData ? [[id, extendInfo.batchData.ledger ?? {}] as [string, unknown]] : [],
+      extendInfo?.batchData?.ledger ? [[id, extendInfo.batchData.ledger] as [string, unknown]] : [],
     ),
   );
 

@@ -175,7 +175,7 @@ function notePiece(there: StoredProject, id: string, random: Random): string | u
   const list = Object.values<any>(batchData.importData).map(({ data }) =>
     Object.fromEntries(data.map((cell: any) => [cell.varID, contentOf(cell)])),
   );
-  batchData.ledger ??= { series: [{ list, pieces: [] }], meanings: {} };
+  if (!batchData.ledger.series.length) batchData.ledger = { series: [{ list, pieces: [] }], meanings: {} };
   const [series] = batchData.ledger.series;
   series.pieces = [{ id, isFinished: random.chance(), made: random.pick(list), by: 'there' }, ...series.pieces];
   there.cloudSyncTime++;

@@ -376,7 +376,7 @@ it('lets only one of two computers make a row that both begin with, and asks nob
     batchData.ledger = { series: [{ list, pieces }], meanings: { guest: 'Guest' } };
   };
   const jobsThere = (): { id: string; isFinished: boolean }[] =>
-    (stored()[0].canvasList[0] as any).extendInfo.batchData.ledger?.series[0].pieces ?? [];
+    (stored()[0].canvasList[0] as any).extendInfo.batchData.ledger?.series[0]?.pieces ?? [];
   const idsThere = () => jobsThere().map(({ id }) => id);
   const begin = async (name: string) => {
     BatchTemplateService.noteRowJob(name, { id: `${name} here`, isFinished: false });
@@ -397,6 +397,10 @@ it('lets only one of two computers make a row that both begin with, and asks nob
   expect(jobsThere()).toContainEqual(expect.objectContaining({ id: 'Cleo here', isFinished: true }));
   expect(idsThere().sort()).toEqual(['Anna there', 'Ben there', 'Cleo here']);
   expect([told(), sync().syncStatus]).toEqual([['editor.v1_0.uploaded_successfully'], 'sync_success']);
+  // An earlier version has saved the project there, and knows nothing of pieces.
+  stored()[0].cloudSyncTime++;
+  delete (stored()[0].canvasList[0] as any).extendInfo.batchData.ledger;
+  expect((await begin('Ben')).at(-1)).toEqual(['Cleo here', false]);
 });
 
 it('sends a name that was given right after opening, and takes one over that was given elsewhere', async () => {

@@ -157,7 +157,7 @@ export class BatchTables {
     const isMissing = ({ id }: RowJob) => id !== '' && (this.notedAt.get(id) ?? 0) > revision;
     const found: Record<string, StoredLedger> = {};
     for (const [canvasId, data] of this.tables) {
-      const { series = [], meanings = {} } = data.ledger.write(data.tableData.top ?? new Map()) ?? {};
+      const { series, meanings } = data.ledger.write(data.tableData.top ?? new Map());
       const missing = series.map(({ list, pieces }) => ({ list, pieces: pieces.filter(isMissing) }));
       const left = missing.filter(({ pieces }) => pieces.length > 0);
       if (left.length > 0) found[canvasId] = { series: left, meanings };

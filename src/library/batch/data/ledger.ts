@@ -237,10 +237,11 @@ export class Ledger {
 
   // ---- as files keep it
 
-  write(table: BatchTable): StoredLedger | undefined {
+  /** Also when it is empty: earlier versions write none, and know nothing of what is made. */
+  write(table: BatchTable): StoredLedger {
     const own = this.#seriesOf(table);
     const others = this.#all.filter(one => one !== own && one.pieces.length > 0).slice(0, MOST_FORMER_SERIES);
-    if (!others.length && !own.pieces.length) return undefined;
+    if (!others.length && !own.pieces.length) return { series: [], meanings: {} };
     const series = [{ list: this.#rowsOf(table), pieces: own.pieces }, ...others];
     const rows = series.flatMap(({ list, pieces }) => [...list, ...pieces.map(({ made }) => made)]);
     const ids = new Set(rows.flatMap(row => Object.entries(row).flat()));

@@ -82,7 +82,7 @@ export async function writeBatchData(
   return {
     varList: varList.map(({ id, name, attr, type }) => ({ id, name, attr, type })),
     ...(table.size && { importData }),
-    ...(ledger && { ledger }),
+    ...((table.size > 0 || ledger.series.length > 0) && { ledger }),
   };
 }
 
