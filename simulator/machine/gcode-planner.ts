@@ -31,6 +31,8 @@ const WINDOW = 256;
 const ARC_STEP = 0.5;
 
 const words = /([A-Z])\s*([+-]?(?:\d+\.?\d*|\.\d+))/gi;
+/** A turned workpiece has its own names for the second axis. */
+const AXES: Record<string, string> = { X: 'X', Y: 'Y', Z: 'Z', U: 'Y', A: 'Y', I: 'I', J: 'J' };
 
 /** The speed at which the head may pass from one direction into another. */
 const cornerSpeed = (a: Step, b: Step, acceleration: number): number => {
@@ -85,37 +87,55 @@ export class GcodePlanner {
     const code = text.replace(/[;#(].*$/, '');
     if (code.trim() === '') return [];
     const axes: Record<string, number> = {};
-    let hasAxis = false;
     let isHome = false;
     let dwell: number | undefined;
     for (const [, name, digits] of code.matchAll(words)) {
       const letter = name.toUpperCase();
       const value = Number(digits);
-      if (letter === 'G') {
-        if (value <= 3) this.motion = value;
-        else if (value === 4) dwell = 0;
-        else if (value === 20 || value === 21) this.isInches = value === 20;
-        else if (value === 90 || value === 91) this.isRelative = value === 91;
-        else if (value === 28) isHome = true;
-      } else if (letter === 'M') {
-        if (value === 3) this.beam = 'constant';
-        else if (value === 4) this.beam = 'moving';
-        else if (value === 5) this.beam = 'off';
-      } else if (letter === 'S') this.power = value;
-      else if (letter === 'F') this.feed = value * (this.isInches ? 25.4 : 1);
+      const length = value * (this.isInches ? 25.4 : 1);
+      if (letter in AXES) axes[AXES[letter]] = length;
+      else if (letter === 'F') this.feed = length;
+      else if (letter === 'S') this.power = value;
       else if (letter === 'P' && dwell !== undefined) dwell = value;
-      else if ('XYZUAIJ'.includes(letter)) {
-        axes[letter === 'U' || letter === 'A' ? 'Y' : letter] = value * (this.isInches ? 25.4 : 1);
-        hasAxis = true;
-      }
+      else if (letter === 'G' && value === 4) dwell = 0;
+      else if (letter === 'G' && value === 28) isHome = true;
+      else this.setMode(letter + value);
     }
     if (dwell !== undefined) {
       const { x, y, z, line } = this;
       return [...this.flush(), { x, y, z, line, power: this.standingPower, seconds: dwell }];
     }
     if (isHome) this.go(0, 0, this.z, 0);
-    else if (hasAxis) this.move(axes);
+    else if (Object.keys(axes).length) this.move(axes);
     return this.steps.length >= 2 * WINDOW ? this.plan(WINDOW) : [];
+  }
+
+  /** What holds until another code says otherwise. */
+  private setMode(code: string): void {
+    switch (code) {
+      case 'G0':
+      case 'G1':
+      case 'G2':
+      case 'G3':
+        this.motion = Number(code[1]);
+        break;
+      case 'G20':
+      case 'G21':
+        this.isInches = code === 'G20';
+        break;
+      case 'G90':
+      case 'G91':
+        this.isRelative = code === 'G91';
+        break;
+      case 'M3':
+        this.beam = 'constant';
+        break;
+      case 'M4':
+        this.beam = 'moving';
+        break;
+      case 'M5':
+        this.beam = 'off';
+    }
   }
 
   /** What is left; the head stands at its end. */

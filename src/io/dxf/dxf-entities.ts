@@ -1,6 +1,6 @@
 import { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
-import type { DxfEntity } from './read-dxf';
+import type { DxfEntity } from './dxf-entity';
 import { splineToCurves, throughPoints } from './spline-curves';
 
 type Point = [x: number, y: number];

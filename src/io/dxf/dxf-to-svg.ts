@@ -7,7 +7,8 @@ import { CommandMapper, PathStringWriter } from '@/geometry/path-text';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
 import { toRGB } from './dxf-colours';
 import { drawEntity, extrusionOf, isFilledEntity } from './dxf-entities';
-import { readDxf, type DxfDrawing, type DxfEntity } from './read-dxf';
+import { readDxf, type DxfDrawing } from './read-dxf';
+import type { DxfEntity } from './dxf-entity';
 
 export interface ConvertedDxf {
   /** In millimetres; an empty text when there is nothing, an empty page when all of it was left out. */

@@ -4,7 +4,8 @@ import { DXF_PARSER_VERSION } from '@/protocol/settings';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
 import { DxfSvgConverter, isUnseenText, MOST_COPIES, MOST_ENTITIES, type ConvertedDxf } from './dxf-to-svg';
 import { PreProcessPath } from './pre-process-path';
-import { readDxf, type DxfDrawing, type DxfEntity } from './read-dxf';
+import { readDxf, type DxfDrawing } from './read-dxf';
+import type { DxfEntity } from './dxf-entity';
 
 export type DxfRequest = string | { text: string; options?: { parser?: string; precision?: number } };
 

@@ -1,61 +1,5 @@
 import { DxfGroups } from './dxf-groups';
-
-/** One thing that a drawing holds: a stretch of its groups. */
-export class DxfEntity {
-  /** Points of a polyline that stand as entities of their own in the file. */
-  readonly parts: DxfEntity[] = [];
-  end: number;
-
-  constructor(
-    readonly type: string,
-    private readonly groups: DxfGroups,
-    readonly start: number,
-  ) {
-    this.end = start;
-  }
-
-  /** The next place of a code, from a place on; -1 when there is none. */
-  find(code: number, from = this.start): number {
-    for (let i = from; i < this.end; i++) if (this.groups.codeAt(i) === code) return i;
-    return -1;
-  }
-
-  codeAt(index: number): number | undefined {
-    return index < this.end ? this.groups.codeAt(index) : undefined;
-  }
-
-  numberAt(index: number): number {
-    return Number(this.groups.valueAt(index));
-  }
-
-  text(code: number): string | undefined {
-    const index = this.find(code);
-    return index < 0 ? undefined : this.groups.valueAt(index);
-  }
-
-  number(code: number, otherwise = 0): number {
-    const index = this.find(code);
-    if (index < 0) return otherwise;
-    const value = Number.parseFloat(this.groups.valueAt(index));
-    return Number.isFinite(value) ? value : otherwise;
-  }
-
-  has(code: number): boolean {
-    return this.find(code) >= 0;
-  }
-
-  numbers(code: number): number[] {
-    const found: number[] = [];
-    for (let i = this.find(code); i >= 0; i = this.find(code, i + 1)) found.push(this.numberAt(i));
-    return found;
-  }
-
-  /** The points whose x has this code. */
-  points(code: number): [x: number, y: number][] {
-    const ys = this.numbers(code + 10);
-    return this.numbers(code).map((x, i) => [x, ys[i] ?? 0]);
-  }
-}
+import { DxfEntity } from './dxf-entity';
 
 export interface DxfLayer {
   color: number;
@@ -102,10 +46,22 @@ function readDashes(lineType: DxfEntity): number[] {
   return dashes.length > 1 ? dashes : [];
 }
 
-/** Reads the parts of a drawing that say how it looks. Fails when the text is no drawing. */
-export function readDxf(text: string): DxfDrawing {
-  const groups = new DxfGroups(text);
-  const drawing: DxfDrawing = {
+const nameOf = (entity: DxfEntity): string => (entity.text(2) ?? '').toUpperCase();
+
+function readLayer(entity: DxfEntity): DxfLayer {
+  const color = entity.number(62, 7);
+  const isFrozen = (entity.number(70) & 1) !== 0;
+  return {
+    color: entity.has(420) ? -1 - entity.number(420) : Math.abs(color),
+    isHidden: color < 0 || isFrozen,
+    isFrozen,
+    lineType: entity.text(6)?.toUpperCase(),
+  };
+}
+
+/** Puts each entity where it belongs in the drawing. */
+class DrawingBuilder {
+  private readonly drawing: DxfDrawing = {
     header: new Map(),
     layers: new Map(),
     lineTypes: new Map(),
@@ -113,49 +69,69 @@ export function readDxf(text: string): DxfDrawing {
     entities: [],
     clipped: new Set(),
   };
-  const clips: DxfEntity[] = [];
-  const ownerOf = new Map<string, string>();
+  private readonly clips: DxfEntity[] = [];
+  private readonly ownerOf = new Map<string, string>();
+  /** The block that is being read, and the entity whose parts follow it. */
+  private block: DxfBlock | undefined;
+  private whole: DxfEntity | undefined;
+
+  setVariable(name: string, value: string): void {
+    if (!this.drawing.header.has(name)) this.drawing.header.set(name, value);
+  }
+
+  add(section: string, entity: DxfEntity): void {
+    const { type } = entity;
+    if (section === 'TABLES') this.addStyle(entity);
+    else if (section === 'OBJECTS') this.addObject(entity);
+    else if (section === 'BLOCKS' && type === 'BLOCK') {
+      this.block = { base: entity.points(10)[0] ?? [0, 0], entities: [] };
+      this.drawing.blocks.set(nameOf(entity), this.block);
+    } else if (type === 'ENDBLK') this.block = undefined;
+    else if (type === 'SEQEND') this.whole = undefined;
+    else if (this.whole && (type === 'VERTEX' || type === 'ATTRIB')) this.whole.parts.push(entity);
+    else this.addShape(entity, section === 'ENTITIES' ? this.drawing.entities : this.block?.entities);
+  }
+
+  private addStyle(entity: DxfEntity): void {
+    if (entity.type === 'LAYER') this.drawing.layers.set(nameOf(entity), readLayer(entity));
+    else if (entity.type === 'LTYPE') this.drawing.lineTypes.set(nameOf(entity), readDashes(entity));
+  }
+
+  private addObject(entity: DxfEntity): void {
+    if (entity.type === 'SPATIAL_FILTER') this.clips.push(entity);
+    else if (entity.type === 'DICTIONARY') this.ownerOf.set(entity.text(5) ?? '', entity.text(330) ?? '');
+  }
+
+  private addShape(entity: DxfEntity, list: DxfEntity[] | undefined): void {
+    if (!list) return;
+    list.push(entity);
+    const hasParts = entity.type === 'POLYLINE' || (entity.type === 'INSERT' && entity.number(66) === 1);
+    this.whole = hasParts ? entity : undefined;
+  }
+
+  finish(): DxfDrawing {
+    return { ...this.drawing, clipped: findClipped(this.clips, this.ownerOf) };
+  }
+}
+
+/** Reads the parts of a drawing that say how it looks. Fails when the text is no drawing. */
+export function readDxf(text: string): DxfDrawing {
+  const groups = new DxfGroups(text);
+  const builder = new DrawingBuilder();
   let section = '';
   let hasSections = false;
   let variable = '';
   let entity: DxfEntity | undefined;
-  let polyline: DxfEntity | undefined;
-  let block: DxfBlock | undefined;
 
-  const finish = () => {
+  const endEntity = () => {
     if (!entity) return;
     entity.end = groups.length;
-    const { type } = entity;
-    if (section === 'TABLES') {
-      const color = entity.number(62, 7);
-      const isFrozen = (entity.number(70) & 1) !== 0;
-      if (type === 'LAYER')
-        drawing.layers.set((entity.text(2) ?? '').toUpperCase(), {
-          color: entity.has(420) ? -1 - entity.number(420) : Math.abs(color),
-          isHidden: color < 0 || isFrozen,
-          isFrozen,
-          lineType: entity.text(6)?.toUpperCase(),
-        });
-      else if (type === 'LTYPE') drawing.lineTypes.set((entity.text(2) ?? '').toUpperCase(), readDashes(entity));
-    } else if (section === 'OBJECTS') {
-      if (type === 'SPATIAL_FILTER') clips.push(entity);
-      else if (type === 'DICTIONARY') ownerOf.set(entity.text(5) ?? '', entity.text(330) ?? '');
-    } else if (section === 'BLOCKS' && type === 'BLOCK') {
-      block = { base: entity.points(10)[0] ?? [0, 0], entities: [] };
-      drawing.blocks.set((entity.text(2) ?? '').toUpperCase(), block);
-    } else if (type === 'ENDBLK') block = undefined;
-    else if (type === 'SEQEND') polyline = undefined;
-    else if (polyline && (type === 'VERTEX' || type === 'ATTRIB')) polyline.parts.push(entity);
-    else if (section === 'ENTITIES' || block) {
-      (section === 'ENTITIES' ? drawing.entities : block!.entities).push(entity);
-      polyline = type === 'POLYLINE' || (type === 'INSERT' && entity.number(66) === 1) ? entity : undefined;
-    }
+    builder.add(section, entity);
     entity = undefined;
   };
-
   for (let code = groups.next(); code !== undefined; code = groups.next()) {
     if (code === 0) {
-      finish();
+      endEntity();
       const { value } = groups;
       if (value === 'SECTION') section = '';
       else if (value === 'ENDSEC') section = 'none';
@@ -165,11 +141,10 @@ export function readDxf(text: string): DxfDrawing {
       hasSections = true;
     } else if (section === 'HEADER') {
       if (code === 9) variable = groups.value;
-      else if (!drawing.header.has(variable)) drawing.header.set(variable, groups.value);
+      else builder.setVariable(variable, groups.value);
     } else if (entity) groups.keep(code);
   }
-  finish();
-  drawing.clipped = findClipped(clips, ownerOf);
+  endEntity();
   if (!hasSections) throw new Error('The file is no DXF drawing.');
-  return drawing;
+  return builder.finish();
 }
