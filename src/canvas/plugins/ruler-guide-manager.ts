@@ -2,15 +2,17 @@ import EventEmitter from 'eventemitter3';
 import type { PointLike } from '@/geometry/point';
 import {
   BUILD_IN_PLUGIN_EVENT,
+  EDIT_MODE,
   MODE_ACTION,
   RECORD_ACTION,
   SELECTION_ACTION,
   SUB_EDIT_MODE,
   VIEW_ACTION,
 } from '../enums';
-import { SceneNode, type ScenePointerEvent } from '../scene';
+import { SceneInteraction, SceneNode, type ScenePointerEvent } from '../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_SOURCE } from '../tools/settings';
 import { isFarFrom } from '../tools/transformer/drag';
+import { TransformerHandle } from '../tools/transformer/transformer-handle';
 import { AxisAdsorptionSnapper, type SnapItem, type SnapperOptions } from '../tools/snapping';
 import { RulerAreaCursorState } from '../tools/view/ruler-canvas';
 import {
@@ -47,6 +49,7 @@ export type RulerGuideOptions = RulerGuideConfig & { adsorptionConfig?: Partial<
 /** Thickness of the rulers: a guide dropped there is taken away. */
 const RULER_SIZE = 20;
 const SAME_OFFSET = 0.0001;
+const interaction = new SceneInteraction();
 
 const placeOnPage = ({ originalEvent: { clientX: x, clientY: y } }: ScenePointerEvent): PointLike => ({ x, y });
 
@@ -139,6 +142,7 @@ export class RulerGuideManager extends EventEmitter {
   #makeGuide(config: Partial<RulerGuideConfig>): RulerGuideLine {
     const { adsorptionConfig: _, ...options } = this.options;
     const guide = new RulerGuideLine(this.viewport!, { ...options, ...config });
+    guide.isFree = place => this.#isFree(place);
     guide.on('pointerdown', (event: ScenePointerEvent) => {
       if (event.button === 0) this.onGuideDragStart(event, guide);
     });
@@ -147,6 +151,16 @@ export class RulerGuideManager extends EventEmitter {
     this.rulerGuideContainer.addChild(guide);
     this.guideArray.push(guide);
     return guide;
+  }
+
+  /** What is drawn along a guide begins on it, and what was aligned with it has its handles and nodes there. */
+  #isFree(place: PointLike): boolean {
+    const { curMode = EDIT_MODE.SELECT, curSubEditModeName } = this.#modeManager ?? {};
+    const isDrawing = curMode !== EDIT_MODE.SELECT && curMode !== EDIT_MODE.BITMAP_MASK;
+    if (isDrawing || curSubEditModeName === SUB_EDIT_MODE.VECTOR_EDITOR) return false;
+    const rulers = this.rulerGuideContainer.parent;
+    const above = rulers?.parent?.children.filter(node => node !== rulers && node !== this.viewport) ?? [];
+    return !above.some(node => interaction.hitTest(place, node) instanceof TransformerHandle);
   }
 
   addRulerGuide({

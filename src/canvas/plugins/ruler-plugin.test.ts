@@ -62,6 +62,23 @@ describe('ruler guides', () => {
     expect(element.toJSON(canvas.viewport).y).toBeCloseTo(193, 6);
   });
 
+  it('leave a press to tools that draw, and to the handles of what was aligned with them', () => {
+    const { canvas, drag, guides, ruler } = openWithRulers();
+    ruler.importPluginData({ rulerGuide: [{ orientation: 'vertical', offset: 50 }] });
+    canvas.updateEditMode('RECT');
+    drag([50, 40], [70, 60], [90, 80]);
+    canvas.updateEditMode('SELECT');
+    const [element] = canvas.viewport.getInteractiveElements();
+    expect([guides(), element?.x, element?.width]).toEqual([[['v', 50]], 50, 40]);
+    canvas.selected = [element];
+    drag([50, 40], [40, 35], [30, 30]);
+    expect(guides()).toEqual([['v', 50]]);
+    expect(element.width).toBeCloseTo(60);
+    canvas.clearSelected();
+    drag([50, 40], [60, 50], [70, 50]);
+    expect(guides()).toEqual([['v', 70]]);
+  });
+
   it('are moved by the arrows across them, and removed together in one step', () => {
     const { canvas, drag, guides, ruler } = openWithRulers();
     drag([-90, 150], [40, 150], [50, 150]);

@@ -75,6 +75,7 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
     this.viewport = viewport;
     this.transformer = transformer;
     this.guideManager.setViewport(viewport);
+    this.emit(MESSAGE_TO_MAIN, { eventName: MODE_ACTION.GET_MODE_MANAGER, source: this.name });
     this.#follow(viewport);
   }
 

@@ -64,6 +64,8 @@ export class RulerGuideLine extends GraphicsNode {
   readonly config: RulerGuideConfig;
   drawInfo!: { width: number; color: number; cursor: string; labelVisible: boolean };
   dragBeginStatus: GuideLineStatus | null = null;
+  /** Whether a press at a place of the stage is meant for guides. */
+  isFree: (place: PointLike) => boolean = () => true;
 
   constructor(
     readonly viewport: CanvasViewport,
@@ -109,7 +111,8 @@ export class RulerGuideLine extends GraphicsNode {
     const { width, color, cursor } = (this.drawInfo = this.getDrawInfo());
     const [from, to] = this.getLinePoints();
     this.guideLine.clear().lineStyle({ width, color, native: true }).moveTo(from.x, from.y).lineTo(to.x, to.y);
-    this.hitArea = this.getHitArea();
+    const area = this.getHitArea();
+    this.hitArea = { contains: (x, y) => area.contains(x, y) && this.isFree(this.toGlobal({ x, y })) };
     this.cursor = cursor;
     this.label.setStyle({ ...config.labelStyle, fill: color });
     this.label.rotation = isVertical ? 0 : -Math.PI / 2;
