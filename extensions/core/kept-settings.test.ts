@@ -122,6 +122,17 @@ describe('another machine', () => {
   });
 });
 
+it('cuts nothing out on a cutter that becomes one with something engraved', async () => {
+  await project.changeMachine(CUTTER);
+  await draw();
+  await set({ processingType: VECTOR_ENGRAVING });
+  const canvas = project.editor.canvas!;
+  canvas.importDisplayJSON([rectangle('plate', { width: 90 })], { createNewID: false });
+  const { id } = canvas.makeCompoundPath(['part', 'plate'])!;
+  await settle();
+  expect(project.source.getProcessingData()[id].processingType).toBe(VECTOR_ENGRAVING);
+});
+
 it('leaves a photo the dots that were chosen for it, whatever it is burnt on', async () => {
   await draw(PICTURE);
   await set({ bitmapMode: 'Jarvis' });

@@ -82,7 +82,7 @@ export abstract class AddedElements extends MaterialValues {
     for (const element of displayJSONs) {
       const { id, type, isFill } = element;
       if (target.displays[id]) continue;
-      const sourceId = element.sourceId || this.likenessOf(target, element.madeOf);
+      const sourceId = element.sourceId || this.likenessOf(target, element);
       const isOther = isFromElsewhere && Boolean(copied?.displays[sourceId]);
       const find = (canvasId: string) => (isOther ? undefined : this.data[canvasId]?.displays[sourceId]);
       // Something was copied from another canvas last, but this element was made from one beside it.
@@ -109,13 +109,16 @@ export abstract class AddedElements extends MaterialValues {
     });
   }
 
-  /** Elements that were all processed in one way go on in that when they become one, with the values of the first. */
-  private likenessOf({ displays }: LiveCanvasParameters, madeOf: string[] = []): string {
+  /** What several elements become is processed like the first of them, and only cut if they all were. */
+  private likenessOf({ displays }: LiveCanvasParameters, { madeOf = [], isFill }: ElementSummary): string {
     const known = madeOf.filter(id => displays[id]);
-    const processed = known.filter(id => !displays[id].processIgnore);
-    const sources = processed.length > 0 ? processed : known;
-    const ways = sources.map(id => `${displays[id].processingType} ${wantedWay(displays[id]).processingType}`);
-    return new Set(ways).size === 1 ? sources[0] : '';
+    const among = (ids: string[], fits: (record: ElementParameters) => boolean) => {
+      const found = ids.filter(id => fits(displays[id]));
+      return found.length > 0 ? found : ids;
+    };
+    const processed = among(known, ({ processIgnore }) => !processIgnore);
+    const harmless = among(processed, record => wantedWay(record).processingType !== PROCESSING_TYPE.VECTOR_CUTTING);
+    return among(harmless, record => Boolean(record.isFill) === Boolean(isFill))[0] ?? '';
   }
 
   /** Of an element whose original is in another project, or that has none. */

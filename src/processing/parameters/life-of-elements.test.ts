@@ -236,8 +236,8 @@ const combine = (canvas: QCanvas, type: string) => {
 const { VECTOR_CUTTING, VECTOR_ENGRAVING } = PROCESSING_TYPE;
 
 it.each<[string, (canvas: QCanvas) => unknown, whenOthersAreEngraved: [way: string, power: number]]>([
-  ['one compound path', canvas => canvas.makeCompoundPath(), [VECTOR_ENGRAVING, 20]],
-  ['their union', canvas => combine(canvas, 'union'), [VECTOR_ENGRAVING, 20]],
+  ['one compound path', canvas => canvas.makeCompoundPath(), [VECTOR_ENGRAVING, 60]],
+  ['their union', canvas => combine(canvas, 'union'), [VECTOR_ENGRAVING, 60]],
   ['their difference', canvas => combine(canvas, 'difference'), [VECTOR_CUTTING, 77]],
 ])('cuts %s like the lowest of the elements that it is made of, if these were all cut', async (_, merge, otherwise) => {
   for (const [way, power, expected] of [
