@@ -1,5 +1,5 @@
 import { compareVersion } from '@/protocol/versions';
-import type { GroupMap } from '../contracts';
+import type { GroupEntry, GroupMap } from '../contracts';
 import { defaultGroupEntry, isGroupTag } from '../grouping';
 import { withMasks, type ElementRecord } from '../model/record';
 import { FontSource } from '../model/text/text-style';
@@ -42,6 +42,19 @@ export interface TextLayoutReader {
 /** This build wrote bitmaps whose sharpness counted from another zero. */
 const SHARPNESS_VERSION = '2.0.77-calderzenth';
 
+/** The group of an element as its canvas has stored it, completed. */
+function storedGroup(canvas: CanvasRecord, groupTag: string): GroupEntry {
+  const { groupName, visible, enableTransform, zOrder } = canvas.groupData?.[groupTag] ?? {};
+  const entry = defaultGroupEntry(groupTag);
+  return {
+    groupName: groupName ?? entry.groupName,
+    groupTag,
+    visible: visible ?? entry.visible,
+    enableTransform: enableTransform ?? entry.enableTransform,
+    zOrder,
+  };
+}
+
 /** Brings the canvases of a file to what this version writes, in place, and says which fonts are missing. */
 export function checkAndPreprocessDisplays(
   canvases: CanvasRecord[],
@@ -57,6 +70,24 @@ export function checkAndPreprocessDisplays(
     lossFontTextInfos: [],
   };
 
+  function readText(
+    text: ElementRecord,
+    hasOldSpacing: boolean,
+    place: Omit<LostFontText, 'text' | 'fontAttrs'>,
+  ): void {
+    if (textLayout.isTextNeededAdapt(text)) {
+      Object.assign(text, textLayout.adaptQText(text));
+      result.hasBetaText = true;
+    }
+    if (result.supportTextToPath) result.supportTextToPath = textLayout.detectSupportTextToPath(text);
+    if (text.style) text.style.fontSource ||= FontSource.SYSTEM;
+    if (hasOldSpacing) scaleTextSpacing(text);
+    const fontAttrs = getFontAttrs(text);
+    if (fontManager.getFont(fontAttrs)) return;
+    result.lossFonts.add(fontAttrs.fontFamily);
+    result.lossFontTextInfos.push({ ...place, text, fontAttrs });
+  }
+
   canvases.forEach((canvas, canvasIndex) => {
     const displays = (canvas.displays ??= []);
     // An application may count its versions anew; what form a canvas has, it says itself.
@@ -65,21 +96,8 @@ export function checkAndPreprocessDisplays(
       version !== UNKNOWN_VERSION && versions.every(one => compareVersion(one, than) === -1);
     if (isOlder('2.0.0')) ungroupSingleMemberTags(canvas);
     replaceGreyLayerData(canvas);
+    const hasOldSpacing = isOlder('1.3.0');
     const groupData: GroupMap = {};
-    const readText = (text: ElementRecord, displayIndex: number, picture?: ElementRecord) => {
-      if (textLayout.isTextNeededAdapt(text)) {
-        Object.assign(text, textLayout.adaptQText(text));
-        result.hasBetaText = true;
-      }
-      if (result.supportTextToPath) result.supportTextToPath = textLayout.detectSupportTextToPath(text);
-      if (text.style) text.style.fontSource ||= FontSource.SYSTEM;
-      if (isOlder('1.3.0')) scaleTextSpacing(text);
-      const fontAttrs = getFontAttrs(text);
-      if (fontManager.getFont(fontAttrs)) return;
-      result.lossFonts.add(fontAttrs.fontFamily);
-      const place = { canvasIndex, canvasId: canvas.id, displayIndex };
-      result.lossFontTextInfos.push({ ...place, text, fontAttrs, ...(picture && { picture }) });
-    };
 
     displays.forEach((stored, displayIndex) => {
       let record = stored;
@@ -87,25 +105,15 @@ export function checkAndPreprocessDisplays(
         pickMigrationLayerColor(part);
         replaceGreyLayerTag(part);
       }
-      if (record.type === types.TEXT) readText(record, displayIndex);
+      const place = { canvasIndex, canvasId: canvas.id, displayIndex };
+      if (record.type === types.TEXT) readText(record, hasOldSpacing, place);
       else if (record.type === types.BITMAP) {
         record = displays[displayIndex] = joinFilterLists(record);
         if (version === SHARPNESS_VERSION) record.sharpness = (record.sharpness ?? 0) + 50;
-        if (record.mask?.type === types.TEXT) readText(record.mask, displayIndex, record);
+        if (record.mask?.type === types.TEXT) readText(record.mask, hasOldSpacing, { ...place, picture: record });
       }
-
       const { groupTag } = record;
-      if (isGroupTag(groupTag)) {
-        const { groupName, visible, enableTransform, zOrder } = canvas.groupData?.[groupTag] ?? {};
-        const entry = defaultGroupEntry(groupTag);
-        groupData[groupTag] = {
-          groupName: groupName ?? entry.groupName,
-          groupTag,
-          visible: visible ?? entry.visible,
-          enableTransform: enableTransform ?? entry.enableTransform,
-          zOrder,
-        };
-      }
+      if (isGroupTag(groupTag)) groupData[groupTag] = storedGroup(canvas, groupTag);
       record.visibleState ??= true;
       record.enableTransform ??= true;
       record.lockState ??= !record.enableTransform;

@@ -10,6 +10,25 @@ export function binarise(data: ArrayLike<number>, width: number, height: number,
   return grid;
 }
 
+/** Whether a pixel lies at the edge of its stroke, on the side that is thinned in this step, and holds nothing together. */
+function canGo(grid: Grid, p: number, width: number, isFirst: boolean): boolean {
+  const [n, ne, e, se] = [grid[p - width], grid[p - width + 1], grid[p + 1], grid[p + width + 1]];
+  const [s, sw, w, nw] = [grid[p + width], grid[p + width - 1], grid[p - 1], grid[p - width - 1]];
+  const neighbours = n + ne + e + se + s + sw + w + nw;
+  if (neighbours < 2 || neighbours > 6) return false;
+  const beginnings =
+    Number(n < ne) +
+    Number(ne < e) +
+    Number(e < se) +
+    Number(se < s) +
+    Number(s < sw) +
+    Number(sw < w) +
+    Number(w < nw) +
+    Number(nw < n);
+  if (beginnings !== 1) return false;
+  return isFirst ? !(e && s && (n || w)) : !(n && w && (e || s));
+}
+
 /**
  * Thins strokes to lines one pixel wide, in place (Zhang and Suen). Pixels on the border of the image stay as they are.
  */
@@ -30,29 +49,7 @@ export function thinStrokes(grid: Grid, width: number, height: number): void {
   for (let step = 0; ; step++) {
     const isFirst = step % 2 === 0;
     removed.length = 0;
-    for (const p of watched) {
-      const n = grid[p - width];
-      const ne = grid[p - width + 1];
-      const e = grid[p + 1];
-      const se = grid[p + width + 1];
-      const s = grid[p + width];
-      const sw = grid[p + width - 1];
-      const w = grid[p - 1];
-      const nw = grid[p - width - 1];
-      const neighbours = n + ne + e + se + s + sw + w + nw;
-      if (neighbours < 2 || neighbours > 6) continue;
-      const transitions =
-        (n < ne ? 1 : 0) +
-        (ne < e ? 1 : 0) +
-        (e < se ? 1 : 0) +
-        (se < s ? 1 : 0) +
-        (s < sw ? 1 : 0) +
-        (sw < w ? 1 : 0) +
-        (w < nw ? 1 : 0) +
-        (nw < n ? 1 : 0);
-      if (transitions !== 1) continue;
-      if (isFirst ? !(n && e && s) && !(e && s && w) : !(n && e && w) && !(n && s && w)) removed.push(p);
-    }
+    for (const p of watched) if (canGo(grid, p, width, isFirst)) removed.push(p);
     if (!removed.length && !isFirst) return;
     for (const p of removed) grid[p] = 0;
     const next: number[] = [];
