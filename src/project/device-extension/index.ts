@@ -1,0 +1,3 @@
+export type * from './records';
+export type * from './abilities';
+export type * from './extension';
