@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -79,6 +79,17 @@ const nameServices = (dataFolder: string, settings: ServiceSettings) => {
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, JSON.stringify(settings));
 };
+
+/** On a busy computer the browser goes on for seconds after its host, and writes. */
+const isUsed = (folder: string): boolean =>
+  readdirSync('/proc').some(name => {
+    try {
+      return /^\d+$/.test(name) && readFileSync(`/proc/${name}/cmdline`, 'utf8').includes(folder);
+    } catch {
+      // It has just ended.
+      return false;
+    }
+  });
 
 /** The running application, without a display. Its built form must be there: `npm run build`. */
 export class App {
@@ -348,7 +359,7 @@ export class App {
     await this.exited();
     clearTimeout(timer);
     await this.browser?.disconnect().catch(() => {});
-    // On a busy computer the browser goes on for seconds, and writes.
-    if (!this.keepsData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    await waitFor(() => !isUsed(this.dataFolder), 'the end of the browser').catch(console.warn);
+    if (!this.keepsData) rmSync(this.dataFolder, { recursive: true, force: true });
   }
 }

@@ -35,7 +35,7 @@ afterAll(async () => {
   await app?.close();
   await cable.dispose();
   machine.dispose();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(folder, { recursive: true, force: true });
 });
 
 /** A badge with a name and a photo. */

@@ -27,7 +27,7 @@ beforeAll(async () => {
 }, PATIENCE);
 afterAll(async () => {
   await app?.close();
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(dataFolder, { recursive: true, force: true });
 });
 
 const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;

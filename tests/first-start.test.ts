@@ -17,7 +17,7 @@ beforeAll(() => {
 });
 afterAll(async () => {
   await app?.close();
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(dataFolder, { recursive: true, force: true });
 });
 
 /** What the guide says now. */

@@ -105,7 +105,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.close();
   listener.close();
-  for (const one of [folder, dataFolder]) rmSync(one, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  for (const one of [folder, dataFolder]) rmSync(one, { recursive: true, force: true });
 });
 
 it('tells nobody that a project was opened, whatever addresses it names, and keeps the user’s materials', async () => {

@@ -222,7 +222,7 @@ describe('start and end', () => {
   beforeAll(() => {
     folder = mkdtempSync(join(tmpdir(), 'loomwork-life-'));
   });
-  afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
+  afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
   it('asks for the agreement once, and ends when it is refused', async () => {
     let app = await start(['--force-privacy-protocol']);

@@ -17,7 +17,7 @@ const start = async () => {
 beforeAll(start, PATIENCE);
 afterAll(async () => {
   await app.close();
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(dataFolder, { recursive: true, force: true });
 });
 
 /** The view that waits for its tab, once its page has come as far as it can without one. */

@@ -18,7 +18,7 @@ afterAll(async () => {
   await maker?.app.close();
   await cable.dispose();
   printer.dispose();
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(dataFolder, { recursive: true, force: true });
 });
 
 const lists = async (...now: string[]) => {

@@ -35,7 +35,7 @@ beforeAll(() => {
 });
 afterAll(async () => {
   await app?.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(folder, { recursive: true, force: true });
 });
 
 const start = async () => {

@@ -21,7 +21,7 @@ let app: App | undefined;
 const end = async () => {
   await app?.close();
   app = undefined;
-  if (dataFolder) rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  if (dataFolder) rmSync(dataFolder, { recursive: true, force: true });
 };
 afterAll(end);
 

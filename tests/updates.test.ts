@@ -97,7 +97,7 @@ afterAll(async () => {
   await services.simulator.close();
   await cable.dispose();
   machine.dispose();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(folder, { recursive: true, force: true });
 });
 
 const press = (label: string) => new Maker(app, bar).press(label);
