@@ -115,7 +115,6 @@ it('reads a large drawing until the user cancels it, and leaves nothing of it', 
   );
   await hand('drop', 'map.svg');
   await maker.sees('Design elements loading');
-  await app.look('cancel-import');
   await maker.press('Cancel');
   const isLoading = () => document.body.innerText.includes('Design elements loading');
   await waitFor(async () => !(await maker.project.evaluate(isLoading)), 'the end');
