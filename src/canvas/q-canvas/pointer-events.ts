@@ -1,19 +1,15 @@
 import type { PointLike } from '@/geometry/point';
-import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { CanvasPlugin, InteractiveElementOptions, SceneElement } from '../contracts';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { CanvasPlugin, SceneElement } from '../contracts';
 import {
   ASSISTANT_EVENT,
   CANVAS_EVENT,
-  DISPLAY_SCOPE,
   EDIT_MODE,
   EDIT_MODE_DISPLAY_TYPE,
   GESTURE_EVENT,
-  OPERATION_TYPE,
   SUB_EDIT_MODE,
 } from '../enums';
-import { descending, isGrouped } from '../grouping';
-import { distanceToDisplay, isBeside } from '../model/hit-test';
-import { createDisplayByType } from '../model/kinds';
+import { isGrouped } from '../grouping';
 import type { ScenePointerEvent } from '../scene';
 import type { QCanvas } from './q-canvas';
 
@@ -28,7 +24,7 @@ export type PointInput = ScenePointerEvent | { point: PointLike; rightClick?: bo
 
 type PluginHook = keyof CanvasPlugin & `on${string}`;
 
-const RIGHT_BUTTON = 2;
+export const RIGHT_BUTTON = 2;
 
 /** Presses, moves and releases on the canvas: selecting, hovering and drawing. */
 export class PointerEventsMixin {
@@ -224,55 +220,6 @@ export class PointerEventsMixin {
     this.executeSelect(this.getGroupElements(element), grouped ? [element.groupTag] : []);
   }
 
-  // ---- drawing tools
-
-  handleEditModePointerDown(this: QCanvas, event: ScenePointerEvent): void {
-    if (!this.curDisplayObject) {
-      const type = EDIT_MODE_DISPLAY_TYPE[this.editMode as EDIT_MODE_DISPLAY_TYPE];
-      const { layerTag, layerColor, viewType } = this.configManager.displayConfig;
-      const element = createDisplayByType<SceneElement>(type);
-      if (!element) return;
-      element.parseJSON({ layerTag, layerColor, viewType });
-      this.clearSelected();
-      this.curDisplayObject = element;
-      element.once(DISPLAY_LIFE_CYCLE.DRAW_BEGIN, () => this.tempLayer.addChild(element));
-      element.on(DISPLAY_LIFE_CYCLE.DRAW_UPDATE, () => this.recordOperationLog([element]));
-      element.once(DISPLAY_LIFE_CYCLE.DRAW_DONE, () => this.handleDrawDisplayDone(element));
-    }
-    const element = this.curDisplayObject;
-    if (element.editing && event.target === this.viewport) {
-      this.selected = [element];
-      this.updateEditMode(EDIT_MODE.SELECT);
-      return;
-    }
-    element.start?.(event.getLocalPosition(this.viewport), event);
-  }
-
-  /** A finished drawing becomes an element of the canvas; one without any size is dropped. */
-  handleDrawDisplayDone(this: QCanvas, element: SceneElement): void {
-    element.removeAllListeners(DISPLAY_LIFE_CYCLE.DRAW_UPDATE);
-    this.curDisplayObject = undefined;
-    this.tempLayer.removeChild(element);
-    if (element.isVaild?.() === false) element.destroy();
-    else {
-      this.addToDisplayLayer(element);
-      this.recordOperationLog([element], { type: OPERATION_TYPE.ADD });
-    }
-    this.emit(CANVAS_EVENT.DRAW_DISPLAY_DONE);
-  }
-
-  /** Without a place in the middle of the view. */
-  startNewText(this: QCanvas, globalPoint: PointLike = this.viewport.toGlobal(this.viewport.center)): void {
-    this.updateEditMode(EDIT_MODE.SELECT);
-    this.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, {
-      target: null,
-      globalPoint,
-      type: 'create',
-      willRecord: true,
-      selection: 'all',
-    });
-  }
-
   // ---- move and release
 
   handleMove(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
@@ -352,80 +299,4 @@ export class PointerEventsMixin {
   resetHighlightDisplays(this: QCanvas): void {
     this.resetPointerOverTarget();
   }
-
-  // ---- what lies under a point
-
-  /** The element that a click would pick. */
-  getPenetrableElement(this: QCanvas, input: PointInput): SceneElement | undefined {
-    const { point, rightClick } = this.readPointInput(input);
-    return this._accuratePointSelect
-      ? this.getMinDistElementByPoint(point, rightClick)
-      : this.getMinAreaElementByPoint(point, rightClick);
-  }
-
-  readPointInput(this: QCanvas, input: PointInput): { point: PointLike; rightClick: boolean } {
-    if ('point' in input) return { point: input.point, rightClick: !!input.rightClick };
-    return { point: input.getLocalPosition(this.viewport), rightClick: input.button === RIGHT_BUTTON };
-  }
-
-  /** Also those whose outline the pointer only just misses. */
-  hitElements(this: QCanvas, point: PointLike, targets: SceneElement[]): SceneElement[] {
-    const { viewport } = this;
-    const hits = viewport.getPointClickElements(point, targets);
-    if (!this.hitPadding) return hits;
-    const reach = this.hitPadding / viewport.scaled;
-    const hit = new Set(hits);
-    const global = viewport.toGlobal(point);
-    return [...hits, ...targets.filter(target => !hit.has(target) && isBeside(point, target, viewport, reach, global))];
-  }
-
-  /** A right click also reaches locked elements, so that its menu can unlock them. */
-  getMinAreaElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
-    const targets = this.getSelectionActiveTargets({ near: point, excludeHidden: true, excludeLock: !rightClick });
-    const hits = this.hitElements(point, targets);
-    const zoom = this.viewport.scaled ** 2;
-    // Of a masked picture, what is seen counts.
-    const area = (element: SceneElement) => {
-      const own = element.getTransformerBounds?.();
-      if (!own) return Math.abs(element.width * element.height);
-      const { a, b, c, d } = own.transform;
-      return (own.localBounds.width * own.localBounds.height * Math.abs(a * d - b * c)) / zoom;
-    };
-    return hits.sort((one, other) => area(one) - area(other) || other.zOrder - one.zOrder)[0];
-  }
-
-  getMinDistElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
-    const { viewport } = this;
-    const reach = ACCURATE_REACH / viewport.scaled;
-    const targets = this.getSelectionActiveTargets({ near: point, excludeHidden: true, excludeLock: !rightClick });
-    const global = viewport.toGlobal(point);
-    let nearest: SceneElement | undefined;
-    let least = reach;
-    for (const element of targets.sort(descending)) {
-      const distance = distanceToDisplay(point, element, viewport, reach, global);
-      if (distance > least || (nearest && distance === least)) continue;
-      nearest = element;
-      least = distance;
-    }
-    return nearest;
-  }
-
-  getAccurateSelectionElementByPoint(
-    this: QCanvas,
-    point: PointLike,
-    options?: InteractiveElementOptions,
-  ): SceneElement[] {
-    return this.viewport.getPointClickElements(point, this.getSelectionActiveTargets(options));
-  }
-
-  /** Everything under the pointer, hidden and locked elements too. */
-  getCurrentPenetrableTargets(this: QCanvas, event: ScenePointerEvent): void {
-    const point = event.getLocalPosition(this.viewport);
-    const scope = this.modeManager.curSubEditMode?.selectScope ?? DISPLAY_SCOPE.DISPLAY_LAYER;
-    const targets = Array.isArray(scope) ? scope : this.viewport.getInteractiveElements({ scope, near: point });
-    this.currentPenetrableTargets = this.hitElements(point, targets);
-  }
 }
-
-/** How near a click has to come to an element, in screen pixels. */
-const ACCURATE_REACH = 6;

@@ -45,6 +45,9 @@ import { BackdropMixin } from './backdrop';
 import { ViewSettingsMixin } from './view-settings';
 import { DisplayConfigMixin } from './display-config';
 import { BoundsMixin } from './bounds';
+import { ToolModesMixin } from './tool-modes';
+import { PickingMixin } from './picking';
+import { DrawingByPointerMixin } from './drawing-by-pointer';
 import { ViewMixin } from './view';
 
 /**
@@ -130,6 +133,9 @@ const MIXINS = [
   ViewSettingsMixin,
   DisplayConfigMixin,
   BoundsMixin,
+  ToolModesMixin,
+  PickingMixin,
+  DrawingByPointerMixin,
 ] as const;
 
 export interface QCanvas extends AllOf<(typeof MIXINS)[number]> {}

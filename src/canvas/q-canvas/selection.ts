@@ -1,6 +1,6 @@
 import type { PointLike } from '@/geometry/point';
-import type { ElementRecord, InteractiveElementOptions, ModeOptions, SceneElement } from '../contracts';
-import { EDIT_MODE, EDIT_MODE_DISPLAY_TYPE, HANDLE_MODE, SUB_EDIT_MODE, VectorModel } from '../enums';
+import type { ElementRecord, InteractiveElementOptions, SceneElement } from '../contracts';
+import { EDIT_MODE, HANDLE_MODE, SUB_EDIT_MODE, VectorModel } from '../enums';
 import { byGroupTag, descending, isGroupTag } from '../grouping';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
@@ -9,46 +9,8 @@ import { BitmapBrushTools } from '../tools/brushes';
 /** A selection frame narrower than this, in screen pixels, is a click: it takes the topmost element only. */
 const CLICK_FRAME_SIZE = 5;
 
-const MODE_CURSOR: Record<string, string> = { [EDIT_MODE.DRAG]: 'grab', [EDIT_MODE.TEXT]: 'text-add' };
-const cursorOf = (mode: string) =>
-  Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, mode) ? 'crosshair' : (MODE_CURSOR[mode] ?? 'default');
-
-/** What is selected, and which tool is at work. */
+/** What is selected, and how that changes. */
 export class SelectionMixin {
-  // ---- tool modes
-
-  finishCurMode(this: QCanvas, { resetEditMode = true } = {}): void {
-    this.endTryingOn();
-    this.curDisplayObject?.done?.();
-    if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing) {
-      this.endMaskEditMode(true, true);
-      this.updateEditMode(EDIT_MODE.SELECT);
-    }
-    if (this.modeManager.curSubEditMode) this.updateSubEditMode(null);
-    if (resetEditMode && this.editMode !== EDIT_MODE.SELECT) this.updateEditMode(EDIT_MODE.SELECT);
-    this.curDisplayObject = undefined;
-    this.viewport.updateCursor('default');
-  }
-
-  updateEditMode(this: QCanvas, mode: string = EDIT_MODE.SELECT): void {
-    if (mode === this.editMode) return;
-    if (this.modeManager.willFinishWhenEditModeChange(mode)) this.finishCurMode({ resetEditMode: false });
-    this.modeManager.curMode = mode;
-    if (mode === EDIT_MODE.DRAG) this.toDragMode();
-    else this.toWheelMode();
-    this.viewport.updateCursor(cursorOf(mode));
-    if (mode !== EDIT_MODE.SELECT) this.clearSelected();
-    if (mode === EDIT_MODE.PEN)
-      this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { mode: VectorModel.ADD, willRecord: true });
-  }
-
-  /** Enters, updates or (without a name) leaves a sub-edit mode. */
-  updateSubEditMode(this: QCanvas, name?: string | null, options?: ModeOptions, previousOptions?: ModeOptions): void {
-    const { modeConfig } = this.modeManager.updateSubEditMode(name, options, previousOptions);
-    this.enableSelectElements = modeConfig.enableSelect;
-    this.viewport.displayLayer.interactiveChildren = modeConfig.enableDisplayLayerInteractive;
-  }
-
   // ---- selecting
 
   get selected(): SceneElement[] {

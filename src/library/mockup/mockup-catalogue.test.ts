@@ -2,7 +2,8 @@
 import '@/project/testing/fake-host';
 import { expect, it, vi } from 'vitest';
 import { modelList, sceneResources } from './garments/garment-scenes';
-import { buildCatalogue, fetchRemoteSceneImageDataURL, type CatalogueItem, type ModelRow } from './mockup-catalogue';
+import { fetchRemoteSceneImageDataURL, type CatalogueItem, type ModelRow } from './mockup-catalogue';
+import { buildCatalogue } from './build-catalogue';
 
 const picture = (modelId: string, folder = '') => {
   const path = `./assets/scenes/${modelId.slice(0, 2)}/${modelId.slice(2)}/${folder}`;
