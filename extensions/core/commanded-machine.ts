@@ -1,6 +1,6 @@
 import type { DeviceService } from '@/bridge/device-types';
 import { FRAME_FILE, type MachineStatus, quote } from '@/protocol/machine-commands';
-import type { OrderName, OrderTarget } from '@/protocol/machine-orders';
+import { type OrderName, type OrderTarget, REFUSES } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { whileAwake } from '@/protocol/while-awake';
 import type { FirmwareUpdates } from './firmware-updates';
@@ -99,13 +99,18 @@ export class CommandedMachine extends JobBuilder {
     insistOnRoom();
     if (hasLeft()) return;
     this.framesForPage = true;
+    let mayFrame = true;
     try {
       await this.steer('frame', { file }, () => connection.command('frame', quote(file)));
       // What the machine did for somebody else has ended before that.
       this.framesForPage ||= this.isFraming;
+    } catch (error) {
+      // Then it shows the way of whoever was quicker, if any.
+      if (String(error).includes(REFUSES)) mayFrame = this.framesForPage = false;
+      throw error;
     } finally {
       // Also when nobody knows whether it has begun.
-      if (!this.isActive) await this.steer('stop');
+      if (mayFrame && !this.isActive) await this.steer('stop');
     }
   }
 

@@ -1,5 +1,5 @@
 import type { DeviceApis, DeviceApiEntry, MachineHandle } from '@/bridge/device-types';
-import { type MachineOrders, readReport } from '@/protocol/machine-orders';
+import { type MachineOrders, readReport, REFUSES } from '@/protocol/machine-orders';
 import {
   COMMAND,
   OK,
@@ -82,7 +82,7 @@ export class MachineConnection {
 
   async command(name: CommandName, argument = ''): Promise<void> {
     const answer = await this.ask(name, argument);
-    if (answer !== OK) throw new Error(`The machine refuses (${name}): ${answer}`);
+    if (answer !== OK) throw new Error(`${REFUSES} (${name}): ${answer}`);
   }
 
   /** Asked twice: without them there is no connection, and one answer may get lost. */

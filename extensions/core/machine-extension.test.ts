@@ -438,6 +438,23 @@ it('leaves it to show their way to whoever was quicker at another computer', asy
   expect([told, commands.includes('frame')]).toEqual([['device.process.in_walk_border_status'], false]);
 });
 
+it.each([
+  ['starts their own', (): Promise<unknown> => ext.makeRoom()],
+  ['goes to another machine', async (): Promise<unknown> => ext.onInactivate()],
+])('leaves the way of another computer alone that has taken its place, when somebody here %s', async (_, act) => {
+  ext.onActive = () => {};
+  Object.assign(ext, { isActive: true });
+  const frame = vi.spyOn(handle.apis, 'frame').mockResolvedValue('error other file');
+  onTestFinished(() => frame.mockRestore());
+  const framing = ext.startWalkBorder('G0X1');
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  transfers[0].arrive();
+  await expect(framing).rejects.toThrow('refuses');
+  ext.deviceCmdParsing(`${COMMAND.status} {"status":"FRAME_WORKING","taskId":"frame","progress":0,"time":0}`);
+  await act();
+  expect(commands).not.toContain('stop');
+});
+
 it('takes the end of the last job for no end of the one that it begins', async () => {
   const say = (status: string, taskId: string) =>
     ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 1, time: 9 })}`);

@@ -34,6 +34,8 @@ export interface MachineOrders {
 
 /** Why a machine takes no new firmware now. */
 export const HAS_JOB = 'The machine is at work.';
+/** Begins the error of an order that a machine has got and doesn't carry out. After any other one, it may. */
+export const REFUSES = 'The machine refuses';
 
 export type OrderName = 'start' | 'frame' | 'pause' | 'resume' | 'stop';
 

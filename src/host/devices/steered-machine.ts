@@ -1,5 +1,5 @@
 import { quote } from '@/protocol/machine-commands';
-import type { MachineOrders, MachineReport, OrderName } from '@/protocol/machine-orders';
+import { type MachineOrders, type MachineReport, type OrderName, REFUSES } from '@/protocol/machine-orders';
 import { isBrake, MachineState, PATIENCE, TICK } from './machine-state';
 
 export interface MachineLine {
@@ -59,8 +59,9 @@ export class SteeredMachine {
         if (isObeyed === undefined && !isLate) return;
         clearTimeout(limit);
         this.waiting.delete(look);
+        const isSilent = isLate || this.state.ways.length === 0;
         if (isObeyed) resolve();
-        else reject(new Error(`The machine ${isLate ? 'doesn’t answer' : 'refuses'} (${name}).`));
+        else reject(new Error(`${isSilent ? 'The machine doesn’t answer' : REFUSES} (${name}).`));
       };
       const limit = setTimeout(look, PATIENCE, true);
       this.waiting.add(look);
