@@ -942,6 +942,20 @@ it('ends framing after a crash of the application', async () => {
   expect(noted.at(-1)).toEqual([line.id, undefined]);
 });
 
+it('remembers a machine from the last run without losing the one that has its address by now', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  const last = { status: 'START_PROCESS', taskId: 'old', progress: 0.5, time: 9 };
+  steering.recall(line.id, { orders: { ...orders, machine: 'Marlo:gone' }, last });
+  expect(told.at(-1)).toMatchObject({ id: 'old', currentStatus: 'DISCONNECT' });
+  expect(steering.waysTo('Marlo:gone')).toEqual([]);
+  await order('pause');
+  expect(line.state).toBe('PAUSE_PROCESS');
+  void order('stop', 'old').catch(() => {});
+  await pass();
+  expect(line.state).toBe('PAUSE_PROCESS');
+});
+
 it('ends framing with its page, though the machine framed for somebody else before', async () => {
   const [line] = lines as [Line];
   await line.store('frame.gcode');

@@ -90,12 +90,15 @@ export class Steering {
     const state = new MachineState().connected(way).heard(way, last);
     // The page for which it did has gone.
     machine.state = isFraming(last) ? state.pressed('stop', state.jobOf('stop')) : state;
-    this.lost(way);
+    this.lose(machine, way);
   }
 
   lost(way: string): void {
     const machine = this.at(way);
-    if (!machine) return;
+    if (machine) this.lose(machine, way);
+  }
+
+  private lose(machine: SteeredMachine, way: string): void {
     machine.lose(way);
     const { ways, hasJob, rests, report } = machine.state;
     if (ways.length > 0) return;
