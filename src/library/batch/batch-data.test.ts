@@ -6,6 +6,7 @@ import { delay } from '@/platform/async';
 import { addFeature } from '@/project/feature';
 import { neighbours } from '@/project/neighbours';
 import type { EditorStore } from '@/project/stores/editor-store';
+import { projectRevision } from '@/project/project-status';
 import { useProjectStore } from '@/project/stores/project-store';
 import { changesEnd } from '@/project/stores/editor/pending-changes';
 import { useOperationStore } from '@/project/history/operation-store';
@@ -390,6 +391,22 @@ it('keeps with the rows which jobs have made their pieces', async () => {
   BatchTemplateService.noteRowJob('a', { id: '', isFinished: false });
   takeBack();
   expect(jobs()).toEqual([true, false, undefined]);
+});
+
+it('keeps pieces that a newer version of the project lacked, also when that is followed by another one', () => {
+  data.addVar(variable('name'));
+  const cell = { ...createCell(variable('name')), value: 'Anna' };
+  data.recordTable(new Map([['a', { order: 0, data: [cell] }]]));
+  const { canvasId } = data;
+  const made = { id: 'made before', isFinished: true, made: { name: 'Anna' } };
+  const known = projectRevision();
+  BatchTemplateService.addPieces({
+    [canvasId]: { series: [{ list: [{ name: 'Anna' }], pieces: [made] }], meanings: {} },
+  });
+  expect(BatchTemplateService.getPiecesSince(known)[canvasId]?.series[0].pieces).toEqual([made]);
+  // Another computer has noted something else before this one could tell.
+  BatchTemplateService.mergePieces({ [canvasId]: { series: [], meanings: {} } }, known);
+  expect(BatchTemplateService.getCompleteRows()[0].job).toEqual(made);
 });
 
 it('makes again what was mended, and nothing twice when the mended list is read again', async () => {

@@ -138,16 +138,15 @@ export class BatchTables {
     const made = job.made ?? this.readRow(templateId, canvasId);
     const by = job.id ? { by: thisComputer() } : {};
     data?.ledger.note(data.tableData.top ?? new Map(), { ...job, ...by, made });
-    data?.updateProjectTabChanged();
-    this.notedAt.set(job.id, projectRevision());
+    this.noteChange(data, [job]);
   }
   /** Its piece is made, whichever canvas is shown now. */
   static finishRowJob(jobId: string): void {
-    for (const data of this.tables.values()) {
-      if (!data.ledger.finish(jobId)) continue;
-      data.updateProjectTabChanged();
-      this.notedAt.set(jobId, projectRevision());
-    }
+    for (const data of this.tables.values()) if (data.ledger.finish(jobId)) this.noteChange(data, [{ id: jobId }]);
+  }
+  private static noteChange(data: BatchTemplateData | undefined, jobs: readonly Pick<RowJob, 'id'>[]): void {
+    data?.updateProjectTabChanged();
+    for (const { id } of jobs) this.notedAt.set(id, projectRevision());
   }
   /** By job: the revision of the project that knows of it first. */
   private static readonly notedAt = new Map<string, number>();
@@ -170,7 +169,11 @@ export class BatchTables {
     for (const [canvasId, ledger] of known) {
       const data = this.tableOf(canvasId);
       data.ledger.join(data.tableData.top ?? new Map(), ledger);
-      data.updateProjectTabChanged();
+      // Before it is sent, the next version may come, which lacks them, too.
+      this.noteChange(
+        data,
+        ledger.series.flatMap(({ pieces }) => pieces),
+      );
     }
     return known.length > 0;
   }
@@ -193,10 +196,7 @@ export class BatchTables {
   static restartRows(canvasId = QCanvasManager.id): () => void {
     const data = this.tables.get(canvasId);
     const before = data?.ledger.pieces ?? [];
-    const note = () => {
-      data?.updateProjectTabChanged();
-      for (const { id } of before) this.notedAt.set(id, projectRevision());
-    };
+    const note = () => this.noteChange(data, before);
     const takeBack = data?.ledger.restart(data.tableData.top ?? new Map());
     note();
     return () => {
