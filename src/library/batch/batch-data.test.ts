@@ -726,6 +726,18 @@ it('gives a new canvas the template’s layers in their order; if one can’t be
   expect(editor.canvas!.getLayerMapData()).toMatchObject(layers);
 });
 
+it('lets the mask of a picture on a new canvas be processed like the template’s', async () => {
+  const setDisplays = vi.fn();
+  const template = { mode: 'LASER_PLANE', data: {}, displays: {} };
+  neighbours.device.dataSource = { data: { [data.canvasId]: template }, setDisplays, on() {}, off() {} } as never;
+  const mask = rectangle('copy of mask', { sourceId: 'mask' });
+  const picture = { ...rectangle('copy of photo', { sourceId: 'photo' }), type: 'BITMAP', base64: PIXEL, mask };
+  data.stepTreeData.canvasType = 'newCanvas';
+  await saveCanvasData(data, [{ records: [picture], groups: [['copy of photo']] }]);
+  const [{ displayJSONs }] = setDisplays.mock.calls[0];
+  expect(displayJSONs).toMatchObject([{ sourceId: 'photo' }, { id: 'copy of mask', sourceId: 'mask' }]);
+});
+
 it('fills cells from the chosen one on with those of another table, in one step', () => {
   for (const one of [variable('name'), variable('photo', 'BITMAP'), variable('motto')]) data.addVar(one);
   const table = useBatchTable(data);

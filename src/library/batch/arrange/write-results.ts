@@ -1,5 +1,5 @@
 import { cloneDeep, pick } from 'lodash-es';
-import type { ElementRecord } from '@/canvas/model/record';
+import { withMasks, type ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { neighbours } from '@/project/neighbours';
 import { useDisplayStore } from '@/project/stores/display-store';
@@ -37,7 +37,7 @@ function copySettings(from: string, to: string, records: readonly ElementRecord[
   const { BATCH_PROCESS_VARIABLES, LASER_PLANE } = PROCESSING_MODE;
   const mode = source.mode === BATCH_PROCESS_VARIABLES ? LASER_PLANE : source.mode;
   dataSource.setCanvasData?.(to, cloneDeep({ ...source, mode, displays: {} }));
-  const displayJSONs = records.map(({ id, type, isFill, sourceId }) => ({ id, type, isFill, sourceId }));
+  const displayJSONs = withMasks(records).map(({ id, type, isFill, sourceId }) => ({ id, type, isFill, sourceId }));
   dataSource.setDisplays?.({ sourceCanvasId: from, targetCanvasId: to, displayJSONs });
   dataSource.emit?.(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
 }
