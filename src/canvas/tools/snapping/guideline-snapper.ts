@@ -1,25 +1,203 @@
+import EventEmitter from 'eventemitter3';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
+import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { applyWorldMatrixToElements } from '@/geometry/transforms';
+import type { CanvasPlugin, GroupMap, ToolCanvas } from '../../contracts';
+import { GUIDE_SNAPPER_DEFAULTS } from '../../defaults';
 import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
-import { GraphicsNode, LabelNode, type ScenePointerEvent } from '../../scene';
-import { GuidelineTrigger, GuideLineDirection } from '../settings';
-import { mergeCoincidences, segmentsOf, type Coincidence, type GuideRecord, type GuideSegment } from './guide-lines';
+import type { ScenePointerEvent } from '../../scene';
+import { type GuidelineKind, GuidelineTrigger, GuideLineDirection } from '../settings';
+import type { SelectionTransformer } from '../transformer/selection-transformer';
 import type { CanvasViewport } from '../view/canvas-viewport';
-import { GuideTargets, type SnapItem } from './guide-targets';
+import { DrawnGuides } from './drawn-guides';
+import { mergeCoincidences, segmentsOf, type Coincidence } from './guide-lines';
+import { SnapIndex } from './snap-index';
+import { boxOnScreen, workAreaOf, type SnapItem, type SnapTarget } from './snap-targets';
+
+export type SnapperOptions = typeof GUIDE_SNAPPER_DEFAULTS;
+export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer; canvas?: ToolCanvas };
+
+interface SnapTargets {
+  boxes: Rectangle[];
+  x: SnapIndex;
+  y: SnapIndex;
+}
+
+/** Screen pixels, on a display with two device pixels for each. */
+const REACH = 8;
+const NO_POINTS = [0, 0, 0];
+
+const deviceRatio = () => (globalThis as { devicePixelRatio?: number }).devicePixelRatio || 1;
 
 /**
  * Draws guides where the moving items lie level with others, and pulls them onto such a place when they come near. The
  * pull is undone with the next move, so the items stay with the pointer however many guides they cross.
  */
-export abstract class GuidelineSnapper extends GuideTargets {
+export abstract class GuidelineSnapper extends EventEmitter {
+  abstract readonly name: GuidelineKind;
+  triggerModel: GuidelineTrigger | undefined = undefined;
+  plugin: SnapperPlugin | undefined;
+  context: CanvasViewport | undefined = undefined;
+  pointerdown = false;
+  container = new DrawnGuides('GUIDELINE');
+  accuracy = 0.001;
+  /** From the pointer to the top-left corner of the moving box. */
+  dValue = { x: 0, y: 0 };
+  selectedGroupTags: string[] = [];
+  groupMap: GroupMap = {};
+  viewportInfo: { x: number; y: number; scale: number } | undefined = undefined;
+  options: SnapperOptions;
+  /** False for snappers that hear of a move before their items have followed the pointer. */
+  protected readonly movesAfterItems: boolean = true;
+  #selected: SnapItem[] = [];
+  #unSelected: SnapItem[] = [];
+  #extraElements: SnapItem[] = [];
+  #clickCoordinate: PointLike | undefined;
+  /** Measured once for a whole drag. */
+  #targets: SnapTargets | null = null;
+  #pulled = false;
+  /** Within one step, what moves is measured once, and its box moves along: it may hold thousands. */
+  #isStepping = false;
+  #box: Rectangle | null = null;
+  #isFrameStale = false;
+
+  constructor({ plugin, ...options }: Partial<SnapperOptions> & { plugin?: SnapperPlugin } = {}) {
+    super();
+    this.plugin = plugin;
+    this.options = { ...GUIDE_SNAPPER_DEFAULTS, ...options };
+  }
+
+  /** The points of an item that are compared on one axis. */
+  protected abstract handleBounds(min: number, max: number): number[];
+  protected abstract handleExtraDisplayBounds(min: number, max: number): number[];
+
+  // ---- what is compared
+
+  get selected(): SnapItem[] {
+    return this.#selected;
+  }
+  set selected(items: SnapItem[]) {
+    this.#selected = items;
+    this.#targets = null;
+  }
+  get unSelected(): SnapItem[] {
+    return this.#unSelected;
+  }
+  set unSelected(items: SnapItem[]) {
+    this.#unSelected = items;
+    this.#targets = null;
+  }
+  get extraElements(): readonly SnapItem[] {
+    return this.#extraElements;
+  }
+
+  addExtraCompareTarget(items: readonly SnapItem[]): void {
+    this.#extraElements = [...new Set([...this.#extraElements, ...items])];
+    this.#targets = null;
+  }
+  removeExtraCompareTarget(items: readonly SnapItem[]): void {
+    this.#extraElements = this.#extraElements.filter(item => !items.includes(item));
+    this.#targets = null;
+  }
+  clearExtraCompareTarget(): void {
+    this.#extraElements = [];
+    this.#targets = null;
+  }
+
+  setContext(viewport: CanvasViewport | undefined): void {
+    this.context = viewport;
+  }
+  setGroupSelection(groupTags: string[], groupMap: GroupMap): void {
+    this.selectedGroupTags = groupTags;
+    this.groupMap = groupMap;
+  }
+  updateOptions(options: Partial<SnapperOptions>): void {
+    Object.assign(this.options, options);
+  }
+
+  onTransformSelected(_transformer: SelectionTransformer): void {}
+
+  #gatherTargets(): SnapTargets {
+    const measure = (items: readonly SnapItem[], points: (min: number, max: number) => number[]) =>
+      items
+        .filter(item => !item.destroyed && item.visible)
+        .map(item => {
+          const box = this.toLocal(boxOnScreen([item]));
+          const x = points.call(this, box.left, box.right) ?? NO_POINTS;
+          return { box, x, y: points.call(this, box.top, box.bottom) ?? NO_POINTS };
+        });
+    const targets: SnapTarget[] = [
+      ...measure(this.#unSelected, this.handleBounds),
+      ...measure(this.#extraElements, this.handleExtraDisplayBounds),
+      ...(this.context ? [workAreaOf(this.context)] : []),
+    ];
+    return {
+      boxes: targets.map(({ box }) => box),
+      x: new SnapIndex(targets.map(({ x }) => x)),
+      y: new SnapIndex(targets.map(({ y }) => y)),
+    };
+  }
+
+  // ---- measures
+
+  /** A rectangle of the screen in the viewport's units. */
+  toLocal({ x, y, width, height }: RectangleLike): Rectangle {
+    const { context } = this;
+    if (!context) return new Rectangle();
+    const { scale } = context;
+    return new Rectangle((x - context.x) / scale.x, (y - context.y) / scale.y, width / scale.x, height / scale.y);
+  }
+
+  get adsorptionDistance(): number {
+    return (REACH * (deviceRatio() / 2)) / (this.context?.scale.x ?? 1);
+  }
+
+  /** The box around what moves, in the viewport's units; nothing when nothing can move. */
+  get worldGroupBounds(): Rectangle | null {
+    if (this.#box) return this.#box.clone();
+    const moving = this.selected.filter(item => !item.destroyed && item.enableTransform);
+    const bounds = this.#frameAround(moving)?.groupBounds;
+    const known = bounds?.rotation === 0 ? bounds.innerBounds : undefined;
+    const box = moving.length ? this.toLocal(known ?? boxOnScreen(moving)) : null;
+    if (this.#isStepping) this.#box = box?.clone() ?? null;
+    return box;
+  }
+
+  /** The selection's frame, if it holds just what moves: it needn't measure thousands of elements again. */
+  #frameAround(moving: readonly SnapItem[]): SelectionTransformer | undefined {
+    const transformer = this.plugin?.transformer;
+    const isFramed = transformer?.selected === this.#selected && moving.length === this.#selected.length;
+    return isFramed ? transformer : undefined;
+  }
+
+  get selectedReferencePoints(): { sHorizontal: number[]; sVertical: number[] } {
+    return this.referencePointsOf(this.worldGroupBounds ?? new Rectangle());
+  }
+
+  protected referencePointsOf({ left, right, top, bottom }: Rectangle) {
+    return {
+      sHorizontal: this.handleBounds(left, right) ?? NO_POINTS,
+      sVertical: this.handleBounds(top, bottom) ?? NO_POINTS,
+    };
+  }
+
+  /** On the screen. What follows a hovering pointer is held at its centre. */
+  get clickCoordinate(): PointLike | undefined {
+    if (this.triggerModel !== GuidelineTrigger.HOVER) return this.#clickCoordinate;
+    return this.selected.length ? boxOnScreen(this.selected).center : undefined;
+  }
+  set clickCoordinate(point: PointLike | undefined) {
+    this.#clickCoordinate = point;
+  }
+
   // ---- pointer
 
   onPointerdown(event: ScenePointerEvent): void {
     this.pointerdown = true;
-    this.pulled = false;
+    this.#pulled = false;
     this.clickCoordinate = { x: event.global.x, y: event.global.y };
-    this.targets = null;
+    this.#targets = null;
     if (this.context) this.viewportInfo = placeOf(this.context);
     this.calDeltaToSelected();
   }
@@ -38,29 +216,29 @@ export abstract class GuidelineSnapper extends GuideTargets {
 
   onPointerup(): void {
     this.pointerdown = false;
-    this.targets = null;
+    this.#targets = null;
     this.clear();
   }
 
   onObjectMoving(event: ScenePointerEvent): void {
     if (!this.isFollowing()) return;
-    this.isStepping = true;
-    this.isFrameStale = false;
+    this.#isStepping = true;
+    this.#isFrameStale = false;
     try {
       this.#step(event);
     } finally {
-      this.isStepping = false;
-      this.box = null;
+      this.#isStepping = false;
+      this.#box = null;
     }
   }
 
   #step(event: ScenePointerEvent): void {
-    if (this.pulled || this.container.children.length || !this.movesAfterItems) this.correctPosition(event);
-    this.pulled = false;
+    if (this.#pulled || this.container.children.length || !this.movesAfterItems) this.correctPosition(event);
+    this.#pulled = false;
     this.clear();
     if (!this.options.enableAdsorb) return;
     this.compareWithUnselected();
-    if (this.isFrameStale) this.plugin?.transformer?.updateGroupBoundsNoDrawWireframe?.();
+    if (this.#isFrameStale) this.plugin?.transformer?.updateGroupBoundsNoDrawWireframe?.();
   }
 
   protected isFollowing(): boolean {
@@ -97,13 +275,13 @@ export abstract class GuidelineSnapper extends GuideTargets {
     const matrix = new Matrix().translate(dx * context.scale.x, dy * context.scale.y);
     const moving = this.selected.filter(item => !item.destroyed && this.canMove(item));
     applyWorldMatrixToElements(moving, matrix);
-    const frame = this.frameAround(moving);
+    const frame = this.#frameAround(moving);
     if (frame) frame.moveGroupBounds(matrix);
-    else this.isFrameStale = true;
-    const box = this.box;
+    else this.#isFrameStale = true;
+    const box = this.#box;
     if (box && moving.length === this.selected.length)
-      this.box = box.clone().copyFrom({ ...box, x: box.x + dx, y: box.y + dy });
-    else this.box = null;
+      this.#box = box.clone().copyFrom({ ...box, x: box.x + dx, y: box.y + dy });
+    else this.#box = null;
   }
 
   // ---- compare, pull and draw
@@ -113,7 +291,7 @@ export abstract class GuidelineSnapper extends GuideTargets {
     if (!bounds) return;
     const { sHorizontal, sVertical } = this.referencePointsOf(bounds);
     const reach = this.adsorptionDistance;
-    const { boxes, x, y } = (this.targets ??= this.gatherTargets());
+    const { boxes, x, y } = (this.#targets ??= this.#gatherTargets());
     const { hits: onX, min: dx } = x.compare(sHorizontal, reach, this.accuracy);
     const { hits: onY, min: dy } = y.compare(sVertical, reach, this.accuracy);
     const isNear = (distance: number) => distance !== 0 && Math.abs(distance) < reach;
@@ -130,15 +308,15 @@ export abstract class GuidelineSnapper extends GuideTargets {
       const { left, right } = boxes[target];
       return { coordinate, min: left, max: right };
     });
-    this.createLine(this.createGuideLineCoordinate(this.handleCoordinate(vertical, sVertical)), VERTICAL);
-    this.createLine(this.createGuideLineCoordinate(this.handleCoordinate(horizontal, sHorizontal)), HORIZONTAL);
+    this.#draw(vertical, sVertical, VERTICAL);
+    this.#draw(horizontal, sHorizontal, HORIZONTAL);
   }
 
   /** Pulls the items; a distance beyond the snapper's reach counts as none. */
   moveSelectedGraphical(dx: number, dy: number): void {
     const reach = this.adsorptionDistance;
     this.moveItems(Math.abs(dx) < reach ? dx : 0, Math.abs(dy) < reach ? dy : 0);
-    this.pulled = true;
+    this.#pulled = true;
     this.compareWithUnselected(true);
     this.emitAdsorptionPosition();
   }
@@ -152,52 +330,14 @@ export abstract class GuidelineSnapper extends GuideTargets {
     });
   }
 
-  handleCoordinate(found: readonly Coincidence[], reference: readonly number[]): GuideRecord[] {
-    return mergeCoincidences(found, reference);
-  }
-
-  createGuideLineCoordinate(records: readonly GuideRecord[]): GuideSegment[] {
-    return segmentsOf(records, this.options.alignLineColor, this.options.distanceLineColor);
-  }
-
-  createLine(segments: readonly GuideSegment[], direction: GuideLineDirection): void {
-    if (!segments.length) return;
-    const lines = this.container.addChild(new GraphicsNode());
-    for (const { min, max, coordinate, color } of segments) {
-      lines.lineStyle({ width: 1, color, native: true });
-      if (direction === GuideLineDirection.HORIZONTAL) lines.moveTo(min, coordinate).lineTo(max, coordinate);
-      else lines.moveTo(coordinate, min).lineTo(coordinate, max);
-      lines.finishPath();
-      if (color === this.options.distanceLineColor)
-        this.container.addChild(this.distanceText(min, max, coordinate, direction));
-    }
-  }
-
-  distanceText(min: number, max: number, coordinate: number, direction: GuideLineDirection): LabelNode {
-    const { pixelPerUnit, fractionDigits, unit, fontSize, fontColor } = this.options;
-    const text = `${((max - min) / pixelPerUnit).toFixed(fractionDigits)} ${unit}`;
-    const label = new LabelNode(text, { fontSize, fill: fontColor });
-    const { width, height } = label.size;
-    const middle = (min + max) / 2;
-    if (direction === GuideLineDirection.HORIZONTAL) {
-      label.pivot.set(width / 2, height);
-      label.position.set(middle, coordinate);
-    } else {
-      label.pivot.set(width, height / 2);
-      label.position.set(coordinate, middle);
-    }
-    label.scale.set(1 / (this.context?.scale.x ?? 1));
-    return label;
-  }
-
-  /** Labels keep their size on the screen. */
-  updateTextScale(scale: number): void {
-    for (const child of this.container.children)
-      if (child instanceof LabelNode) child.scale.set(1 / Math.max(scale, 0.25));
+  #draw(found: readonly Coincidence[], reference: readonly number[], direction: GuideLineDirection): void {
+    const { options, context } = this;
+    const segments = segmentsOf(mergeCoincidences(found, reference), options.alignLineColor, options.distanceLineColor);
+    this.container.draw(segments, direction, options, context?.scale.x ?? 1);
   }
 
   clear(): void {
-    for (const child of this.container.removeChildren()) child.destroy();
+    this.container.clear();
   }
 
   reset(): void {

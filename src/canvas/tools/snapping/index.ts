@@ -1,5 +1,5 @@
-export { GuidelineSnapper } from './guideline-snapper';
-export { type SnapItem, type SnapperOptions } from './guide-targets';
+export { GuidelineSnapper, type SnapperOptions } from './guideline-snapper';
+export type { SnapItem } from './snap-targets';
 export {
   AxisAdsorptionSnapper,
   NormalGuidelineSnapper,
