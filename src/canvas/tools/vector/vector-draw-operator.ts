@@ -5,8 +5,7 @@ import { SUB_EDIT_MODE, VECTOR_CURSOR, VectorModel } from '../../enums';
 import type { ScenePointerEvent } from '../../scene';
 import { MERGE_DISTANCE } from './edited-path';
 import { createPathNode, moveHandle, OUTGOING, setHandles, type PathNodeEntry } from './path-node';
-import { VectorEditorBase } from './vector-editor-base';
-import type { GuideElements } from './node-selection';
+import { VectorEditorBase, type GuideElements } from './vector-editor-base';
 
 const RIGHT_BUTTON = 2;
 /** A press pulls handles out of its anchor only when it is dragged as far as this; screen pixels. */

@@ -1,16 +1,18 @@
+import { BezierCurveUtil } from '@/geometry/bezier';
 import type { PathControlPointType } from '@/geometry/path-edit-data';
 import type { PointLike } from '@/geometry/point';
 import type { SceneElement } from '../../contracts';
-import { VECTOR_CURSOR, VECTOR_TRACKING_EVENT, VectorModel } from '../../enums';
-import type { ScenePointerEvent } from '../../scene';
+import { OPERATION_TYPE, SUB_EDIT_MODE, VECTOR_CURSOR, VECTOR_TRACKING_EVENT, VectorModel } from '../../enums';
+import { SceneNode, type ScenePointerEvent } from '../../scene';
 import { AnchorPointGraphic } from './anchor-point-graphic';
 import { MERGE_DISTANCE } from './edited-path';
-import { removeHandle } from './path-node';
+import { logNode, removeHandle } from './path-node';
 import { SegmentGraphic } from './segment-graphic';
-import type { GuideElements } from './node-selection';
-import { SegmentHover, type Press } from './segment-hover';
+import { VectorEditorBase, type GuideElements } from './vector-editor-base';
 
 const RIGHT_BUTTON = 2;
+/** Screen pixels. */
+const HOVER_REACH = 10;
 const TOUCH_THRESHOLD = 15;
 /** A finger covers more than a point. */
 const FINGER_REACH = 14;
@@ -20,18 +22,146 @@ const MERGE_THRESHOLD = 5;
 /** A double click on an end comes before the pen takes over. */
 const PEN_DELAY = 100;
 
+const bezier = new BezierCurveUtil();
+
+interface Press {
+  tag: string;
+  /** From the pointer to the pressed point, and from there to the other selected ones. */
+  grip: PointLike;
+  offsets: Map<string, PointLike>;
+  at: PointLike;
+  hasMoved: boolean;
+  /** The selection after the release. */
+  selectedThen: string[] | null;
+}
+
 /** Edits the anchors and handles of a path: selects, drags, inserts, removes and cuts. */
-export class VectorEditOperator extends SegmentHover {
+export class VectorEditOperator extends VectorEditorBase {
+  readonly mode = VectorModel.EDITOR;
+  hover: { lineGraphic: SegmentGraphic; point: PointLike } | null = null;
+  #hoverPoint: AnchorPointGraphic | null = null;
+  #press: Press | null = null;
+  #penTimer: ReturnType<typeof setTimeout> | undefined;
+
+  enter({ selectedIds = [], willRecord }: { selectedIds?: readonly string[]; willRecord?: boolean }): void {
+    this.view.sync();
+    this.select(selectedIds);
+    this.changeCursor(VECTOR_CURSOR.default);
+    if (willRecord) this.#recordEnter();
+  }
+
+  leave(): void {
+    clearTimeout(this.#penTimer);
+    this.resetHoverStatus();
+    this.#press = null;
+    this.select([]);
+  }
+
+  #recordEnter(): void {
+    const { plugin } = this;
+    const { canvas } = plugin;
+    const display = plugin.getEditorOriginDisplay();
+    const { contours } = plugin.committed;
+    const id = display?.id;
+    const enter = {
+      mode: VectorModel.EDITOR,
+      display: id,
+      contours,
+      activeNodeTags: [...this.selectedTags],
+      willRecord: false,
+      isByHistory: true,
+    };
+    const step = {
+      action: 'ENTER_VECTOR_EDIT',
+      type: OPERATION_TYPE.VECTOR_EDITOR_ENTER,
+      activeNodeTags: [...this.selectedTags],
+      contours,
+      onUndo: () => canvas.updateEdit(null, { saveChanged: false, isByHistory: true }),
+      onRedo: () => {
+        canvas.updateEdit(SUB_EDIT_MODE.VECTOR_EDITOR, enter);
+        return { skipRedraw: true };
+      },
+    };
+    const options = { actionTag: canvas.recordId(), action: 'ENTER_VECTOR_EDIT' };
+    canvas.record(display ? [display] : [], step, options);
+  }
+
+  // ---- hovering over a segment
+
+  resetHoverStatus(): void {
+    if (this.hover) this.hover.lineGraphic.isHighlighted = false;
+    this.hover = null;
+    this.#hoverPoint?.destroy();
+    this.#hoverPoint = null;
+  }
+
+  /** Finds the place on a segment that the pointer means; answers whether there is one. */
+  hitCheck(line: SceneNode | null, at: PointLike, showsPoint = true): boolean {
+    this.resetHoverStatus();
+    const { default: plain, cutting, anchorAddOfEditor } = VECTOR_CURSOR;
+    const nearest = line instanceof SegmentGraphic && line.ends ? line.nearestPoint(at) : null;
+    if (!nearest || nearest.distance * this.viewport.scaled > HOVER_REACH) {
+      this.changeCursor(this.isCutting ? cutting : plain);
+      return false;
+    }
+    const lineGraphic = line as SegmentGraphic;
+    this.hover = { lineGraphic, point: pointOnCurve(lineGraphic, nearest.point) };
+    this.changeCursor(this.isCutting ? cutting : anchorAddOfEditor);
+    lineGraphic.isHighlighted = this.isCutting || showsPoint;
+    if (showsPoint && !this.isCutting) {
+      this.#hoverPoint = this.view.container.addChild(new AnchorPointGraphic('hoverTempPoint'));
+      this.#hoverPoint.interactive = false;
+      this.#hoverPoint.place(this.hover.point, this.viewport.scaled);
+    }
+    return true;
+  }
+
+  /** A new anchor where the pointer hovers; answers its id. */
+  addPointOnBezierLine(): string | undefined {
+    if (!this.hover) return undefined;
+    const { lineGraphic, point } = this.hover;
+    const { start, end } = lineGraphic.ends!;
+    this.resetHoverStatus();
+    const node = this.path.splitSegment(start, end, point);
+    const { id } = node.value;
+    this.view.sync();
+    this.record('ADD', {
+      activeNodeTags: [id],
+      updateNodes: this.path.logs([node, start, end]),
+      selectedBefore: [start.value.id],
+    });
+    this.reportEventTracking(VECTOR_TRACKING_EVENT.addNode);
+    return id;
+  }
+
+  /** Takes the segment under the pointer out of the path. */
+  cuttingLine(): boolean {
+    if (!this.isCutting || !this.hover) return false;
+    const { start, end } = this.hover.lineGraphic.ends!;
+    this.resetHoverStatus();
+    const updateNodes = { [start.value.id]: logNode(start), [end.value.id]: logNode(end) };
+    const removed = this.path.cut(end);
+    this.view.sync();
+    this.select([]);
+    const gone = removed.map(({ value }) => value.id);
+    const tags = gone.length ? gone : Object.keys(updateNodes);
+    const logs = Object.fromEntries(tags.map(tag => [tag, updateNodes[tag]]));
+    const change = { activeNodeTags: tags, updateNodes: logs, selectedBefore: [] };
+    this.record(removed.length ? 'DELETE' : 'CUTTING_LINE', change);
+    this.send('CUTTING_LINE');
+    return true;
+  }
+
   // ---- pointer
 
   onViewportPointerDown(event: ScenePointerEvent): void {
-    clearTimeout(this.penTimer);
+    clearTimeout(this.#penTimer);
     const isTouch = event.pointerType === 'touch';
     const { target } = event;
     const at = event.getLocalPosition(this.viewport);
     this.adsorptionPosition = null;
     if (isTouch) this.hitCheck(target, at, false);
-    this.press = null;
+    this.#press = null;
     if (this.viewport.isDragMode || event.button === RIGHT_BUTTON) return;
     if (this.isCutting) {
       if (!isTouch) this.cuttingLine();
@@ -71,7 +201,7 @@ export class VectorEditOperator extends SegmentHover {
         return [other, { x: place.x - x, y: place.y - y }];
       }),
     );
-    this.press = { tag, grip: { x: x - at.x, y: y - at.y }, offsets, at, hasMoved: false, selectedThen };
+    this.#press = { tag, grip: { x: x - at.x, y: y - at.y }, offsets, at, hasMoved: false, selectedThen };
     if (!isHandle) this.reportSelection();
   }
 
@@ -82,7 +212,7 @@ export class VectorEditOperator extends SegmentHover {
     }
     const { position, isSnapped } = this.takePosition(event);
     const isTouch = event.pointerType === 'touch';
-    const press = this.press;
+    const press = this.#press;
     if (press) {
       const travel = Math.hypot(position.x - press.at.x, position.y - press.at.y) * this.viewport.scaled;
       if (!press.hasMoved && travel <= (isTouch ? TOUCH_THRESHOLD : MOUSE_THRESHOLD)) return;
@@ -116,8 +246,8 @@ export class VectorEditOperator extends SegmentHover {
 
   onViewportPointerUp(event: ScenePointerEvent): void {
     if (event.pointerType === 'touch') this.cuttingLine();
-    const press = this.press;
-    this.press = null;
+    const press = this.#press;
+    this.#press = null;
     if (press?.hasMoved) {
       const { x, y } = event.getLocalPosition(this.viewport);
       const travel = Math.hypot(x - press.at.x, y - press.at.y) * this.viewport.scaled;
@@ -128,12 +258,12 @@ export class VectorEditOperator extends SegmentHover {
     if (!press) return;
     // The canvas takes a tap on a segment for one beside the drawing, and clears what it knew to be selected.
     if (!press.hasMoved) this.select(press.selectedThen ?? this.selectedTags);
-    this.penTimer = setTimeout(() => this.#drawOnFromFreeEnd(), PEN_DELAY);
+    this.#penTimer = setTimeout(() => this.#drawOnFromFreeEnd(), PEN_DELAY);
   }
 
   override forgetPress(): boolean {
-    const hasMoved = !!this.press?.hasMoved;
-    this.press = null;
+    const hasMoved = !!this.#press?.hasMoved;
+    this.#press = null;
     return hasMoved;
   }
 
@@ -144,7 +274,7 @@ export class VectorEditOperator extends SegmentHover {
 
   /** Between a corner and a smooth anchor. */
   override onPointDoubleClick({ name }: AnchorPointGraphic): void {
-    clearTimeout(this.penTimer);
+    clearTimeout(this.#penTimer);
     const node = this.path.node(name);
     if (!node || this.isCutting) return;
     const isSmooth = node.value.cpType === 'MIRROR_ANGLE_AND_LENGTH';
@@ -172,7 +302,7 @@ export class VectorEditOperator extends SegmentHover {
   }
 
   elementsToGuidelinePlugin(): GuideElements {
-    const pressed = this.press && this.view.graphic(this.press.tag);
+    const pressed = this.#press && this.view.graphic(this.#press.tag);
     const selected = pressed ? [pressed] : this.selectedDisplays;
     return {
       selected: selected as SceneElement[],
@@ -180,4 +310,11 @@ export class VectorEditOperator extends SegmentHover {
       extraElements: this.otherElements(),
     };
   }
+}
+
+/** The drawn lines only come near the curve; a new anchor lies on it. */
+function pointOnCurve({ curve }: SegmentGraphic, near: PointLike): PointLike {
+  if (!curve?.cp1 || !curve.cp2) return near;
+  const points = curve.cp1 === curve.cp2 ? [curve.a, curve.cp1, curve.b] : [curve.a, curve.cp1, curve.cp2, curve.b];
+  return bezier.calculateBezierPoint(bezier.computeT(points, near), points);
 }
