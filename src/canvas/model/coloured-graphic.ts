@@ -1,4 +1,3 @@
-import { Bounds } from '@/geometry/bounds';
 import { Matrix } from '@/geometry/matrix';
 import { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -32,12 +31,8 @@ const WHITE = 0xffffff;
 /** The colours, patterns and gradients that a vector element is drawn with. */
 export abstract class ColouredGraphic extends ElementOf(GraphicsNode) {
   config: ElementConfig;
-  /** Local size. */
-  originWidth = 0;
-  originHeight = 0;
   /** Filled in the laser view. */
   isFill = false;
-  isCCW: boolean | undefined = undefined;
   isHighlight = false;
   /** The drawn shapes fit the present styles. */
   isRedrawed = false;
@@ -45,7 +40,6 @@ export abstract class ColouredGraphic extends ElementOf(GraphicsNode) {
   /** The shape whose line shows that the pointer is over the element. */
   pathGraphicsData: GraphicsData | undefined = undefined;
   originStrokeLocalBounds = new Rectangle();
-  strokeRealBounds = new Bounds();
   fillTexture: Picture | null = null;
   strokeTexture: Picture | null = null;
 
@@ -199,5 +193,14 @@ export abstract class ColouredGraphic extends ElementOf(GraphicsNode) {
         texture,
       );
     });
+  }
+
+  override destroy(options?: unknown): void {
+    if (this.destroyed) return;
+    super.destroy(options);
+    this.fillTexture?.destroy();
+    this.strokeTexture?.destroy();
+    this.fillTexture = this.strokeTexture = null;
+    this.sharedFillTexture = this.sharedStrokeTexture = null;
   }
 }

@@ -19,6 +19,12 @@ import { ColouredGraphic } from './coloured-graphic';
  * coloured by tints, so that hovering or recolouring builds nothing anew.
  */
 export class QGraphic extends ColouredGraphic {
+  /** Local size. */
+  originWidth = 0;
+  originHeight = 0;
+  isCCW: boolean | undefined = undefined;
+  strokeRealBounds = new Bounds();
+
   // ---- drawing
 
   /** Kinds draw their shape first, then call this. */
@@ -191,15 +197,6 @@ export class QGraphic extends ColouredGraphic {
     const scale = record.scale ?? this.scale;
     if (record.width !== undefined) this.originWidth = scale.x ? record.width / Math.abs(scale.x) : 0;
     if (record.height !== undefined) this.originHeight = scale.y ? record.height / Math.abs(scale.y) : 0;
-  }
-
-  override destroy(options?: unknown): void {
-    if (this.destroyed) return;
-    super.destroy(options);
-    this.fillTexture?.destroy();
-    this.strokeTexture?.destroy();
-    this.fillTexture = this.strokeTexture = null;
-    this.sharedFillTexture = this.sharedStrokeTexture = null;
   }
 }
 

@@ -12,10 +12,10 @@ import { createDisplayByType } from '../kinds';
 import type { PathElement } from '../path-element';
 import { createSurface } from '../surface';
 import { splitTextToLines } from './characters';
-import { isEmptyGlyphSet } from './glyph-set';
+import { isEmptyGlyphSet, type GlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
 import { TextGlyphs } from './text-glyphs';
-import { REFERENCE_EM, REFERENCE_FONT_SIZE } from './text-metrics';
+import { REFERENCE_EM, REFERENCE_FONT_SIZE, type CurveInfo, type TextMetrics } from './text-metrics';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE, type TextStyle } from './text-style';
 import { TextNodes } from './text-nodes';
 
@@ -41,6 +41,18 @@ const NODE_FIELDS = [
  * element's vertical scale carries the font size; stretching changes the horizontal one.
  */
 export class TextElement extends TextNodes {
+  /** As shown, so in capitals where the style asks for them. */
+  lines: string[] = [];
+  fontData: GlyphSet | null = null;
+  curveInfo: CurveInfo | null = null;
+  /** Without the space after the last character of each line. */
+  metrics: TextMetrics | null = null;
+  /** Where the alignment held the text before the last record was read. */
+  anchorLocalX: number | undefined = undefined;
+  isEditing = false;
+  /** By character, so that typing builds only what is new. */
+  #nodes = new Map<string, PathElement[]>();
+
   constructor(record: ElementRecord = {}) {
     super();
     this.type = DISPLAY_TYPE.TEXT;
@@ -132,8 +144,8 @@ export class TextElement extends TextNodes {
     this.fontData = glyphSet;
     this.lines = splitTextToLines(this.textMixUppercase);
     this.removeChildren();
-    const previous = this.nodes;
-    this.nodes = new Map();
+    const previous = this.#nodes;
+    this.#nodes = new Map();
     // They are taken from the end: a letter that stays keeps its node, and its place in the drawing.
     for (const nodes of previous.values()) nodes.reverse();
     for (const character of this.lines.flatMap(line => formsOfLine(line, glyphSet.glyphData).forms)) {
@@ -147,9 +159,9 @@ export class TextElement extends TextNodes {
       const isDrawn = reuse && drawn?.[character]?.dPath === glyph.dPath;
       const node = (isDrawn && previous.get(character)?.pop()) || this.#createGlyphNode(glyph.dPath);
       if (!node) continue;
-      const known = this.nodes.get(character);
+      const known = this.#nodes.get(character);
       if (known) known.push(node);
-      else this.nodes.set(character, [node]);
+      else this.#nodes.set(character, [node]);
       this.addChild(node);
     }
     for (const nodes of previous.values()) for (const node of nodes) node.destroy();
@@ -337,14 +349,14 @@ export class TextElement extends TextNodes {
   /** Removes and destroys all glyph nodes. */
   destroyChildren(): void {
     for (const node of this.removeChildren()) node.destroy();
-    this.nodes.clear();
+    this.#nodes.clear();
   }
 
   override destroy(options?: unknown): void {
     if (this.destroyed) return;
     super.destroy(options);
     this.weld.clear();
-    this.nodes.clear();
+    this.#nodes.clear();
   }
 }
 

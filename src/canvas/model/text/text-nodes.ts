@@ -7,30 +7,17 @@ import { QGraphic } from '../graphic';
 import { WeldModule } from '../merge-paths';
 import type { PathElement } from '../path-element';
 import { splitTextToLines } from './characters';
-import type { GlyphSet } from './glyph-set';
 import { TextGlyphs } from './text-glyphs';
-import type { CurveInfo, TextMetrics } from './text-metrics';
 import { DEFAULT_TEXT, type TextStyle } from './text-style';
 
 /** The letters of a text as nodes: one box around all of them, their strokes in the print view, and their weld. */
 export abstract class TextNodes extends QGraphic {
   text = DEFAULT_TEXT;
-  /** As shown, so in capitals where the style asks for them. */
-  lines: string[] = [];
   style!: TextStyle;
-  fontData: GlyphSet | null = null;
-  curveInfo: CurveInfo | null = null;
-  /** Without the space after the last character of each line. */
-  metrics: TextMetrics | null = null;
   inited = false;
-  /** Where the alignment held the text before the last record was read. */
-  anchorLocalX: number | undefined = undefined;
-  isEditing = false;
   protected readonly weld = new WeldModule();
   #weldDisabled = false;
   #welding: Promise<void> = Promise.resolve();
-  /** By character, so that typing builds only what is new. */
-  protected nodes = new Map<string, PathElement[]>();
 
   get glyphNodes(): readonly PathElement[] {
     return this.children as unknown as readonly PathElement[];
