@@ -18,6 +18,14 @@ const reasonOf = (error: unknown): string => {
   return key ?? msg ?? message ?? (typeof error === 'string' ? error : '');
 };
 
+async function tryTo(what: string, run: () => unknown): Promise<void> {
+  try {
+    await run();
+  } catch (error) {
+    logger.error(`=> ${what}`, error);
+  }
+}
+
 /** The number of the build that counts. */
 let latest = 0;
 
@@ -57,18 +65,9 @@ export async function buildJob(
       return { code: -1 };
     }
     // From here on there is a job: what is only seen of it holds nobody up.
-    try {
-      await ext.getProcessPreviewShot({ scale: result.snapShotScale });
-    } catch (error) {
-      logger.error('=> process preview shot', error);
-    }
+    await tryTo('process preview shot', () => ext.getProcessPreviewShot({ scale: result.snapShotScale }));
     if (!isWanted()) return undefined;
-    if (!isExportGcode)
-      try {
-        await ext.gcodeBuilder.walkBorderGcode();
-      } catch (error) {
-        logger.error('=> framing of the job', error);
-      }
+    if (!isExportGcode) await tryTo('framing of the job', () => ext.gcodeBuilder.walkBorderGcode());
     if (!isWanted()) return undefined;
     const code = result.gcode || result.outputFile;
     tell({ isCalculatedGCode: true });

@@ -79,7 +79,12 @@ export function useDataSource() {
     readElementValues();
   }
 
-  async function applyDeviceValue(key: string, value: any, effectValues?: Values, skipRecord = false): Promise<void> {
+  async function applyDeviceValue(
+    key: string,
+    value: unknown,
+    effectValues?: Values,
+    skipRecord = false,
+  ): Promise<void> {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     const before = cloneDeep(deviceValues);
@@ -91,7 +96,7 @@ export function useDataSource() {
     if (key === PROCESSING_MODE_TYPE) await reapplyMaterial(deviceValues.mode, before);
   }
 
-  function deviceDataHandler(key: string, value: any, effectValues?: Values, skipRecord = false): void {
+  function deviceDataHandler(key: string, value: unknown, effectValues?: Values, skipRecord = false): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     if (key !== PROCESSING_MODE_TYPE) {
@@ -112,7 +117,7 @@ export function useDataSource() {
     void applyDeviceValue(key, change, effectValues, skipRecord);
   }
 
-  function applyElementValue(key: string, value: any, effectValues?: Values): void {
+  function applyElementValue(key: string, value: unknown, effectValues?: Values): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     source.setProcessDataValues(key, cloneDeep(value));
@@ -122,7 +127,7 @@ export function useDataSource() {
     if (key === 'processHead' && HEAD_MODES.includes(deviceValues.mode)) extension()?.handleHeaderChange?.();
   }
 
-  function elementDataHandler(key: string, value: any, effectValues?: Values, skipRecord = false): void {
+  function elementDataHandler(key: string, value: unknown, effectValues?: Values, skipRecord = false): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     if (!skipRecord)

@@ -17,21 +17,20 @@ export interface ViewTypeChange {
   withUpdateObj?: boolean;
 }
 
+function canvasesOf(query: ViewTypeChange['canvasQuery']) {
+  if (query === 'all') return [...QCanvasManager.canvasList.values()];
+  return query ? query.map(id => QCanvasManager.getCanvas(id)) : [QCanvasManager.canvas];
+}
+
 /** Shows canvases as the laser or as the printer sees them. */
 export function switchAllObjsViewType({ viewType, json, canvasQuery, withUpdateObj = true }: ViewTypeChange): void {
-  const canvases =
-    canvasQuery === 'all'
-      ? [...QCanvasManager.canvasList.values()]
-      : Array.isArray(canvasQuery)
-        ? canvasQuery.map(id => QCanvasManager.getCanvas(id))
-        : [QCanvasManager.canvas];
-  for (const canvas of canvases) {
-    canvas?.updateDisplayConfig({ viewType } as never);
+  for (const canvas of canvasesOf(canvasQuery)) {
+    canvas?.updateDisplayConfig({ viewType });
     if (!canvas || !withUpdateObj) continue;
-    for (const element of canvas.getViewportDisplayObjects('all') as SceneElement[]) {
-      element.parseJSON({ viewType, ...json } as never);
+    for (const element of canvas.getViewportDisplayObjects('all')) {
+      element.parseJSON({ viewType, ...json });
       for (const child of element.children as SceneElement[])
-        if (!(child as { isMask?: boolean }).isMask) child.parseJSON?.({ viewType, ...json } as never);
+        if (!(child as { isMask?: boolean }).isMask) child.parseJSON?.({ viewType, ...json });
     }
   }
 }
@@ -43,7 +42,7 @@ export function followMachineKind(): void {
     () => neighbours.device.isTjDevice,
     isPrinter => {
       const viewType = isPrinter ? 'print' : 'laser';
-      editor.currentViewType = viewType as never;
+      editor.currentViewType = viewType;
       // A garment is printed finer than anything is engraved.
       setGlobalLoaderConfig({ maxArea: isPrinter ? PRINTED_AREA : undefined });
       switchAllObjsViewType({ viewType, canvasQuery: 'all' });
@@ -52,4 +51,5 @@ export function followMachineKind(): void {
   );
 }
 
+// For developers, in the console.
 Object.assign(globalThis, { switchAllObjsViewType });
