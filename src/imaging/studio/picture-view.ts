@@ -101,6 +101,8 @@ export function usePictureView(
   useEventListener(document, 'keyup', event => {
     if (event.code === 'Space') isSpaceDown.value = false;
   });
+  // Another program hears of the release.
+  useEventListener(window, 'blur', () => (isSpaceDown.value = false));
 
   return { view, fit, zoomTo, toPicture, startMove, isMoving };
 }
