@@ -198,11 +198,13 @@ it('turns round things by their diameter, and asks for it', async () => {
   await maker.select(false);
   await maker.press('Laser flatbed');
   await maker.press('Roller – Use rotary attachment');
+  const field = await maker.point('#top-left-teleport input');
   await maker.press('Process');
   await maker.sees('Please enter the diameter');
-  await maker.project.evaluate(() => document.querySelector<HTMLElement>('#top-left-teleport input')!.focus());
-  await app.page.keyboard.type('50');
-  await app.page.keyboard.press('Enter');
+  // The message lies over the field, and lets the press through.
+  await maker.mouse.click(field);
+  await maker.type('50');
+  await maker.keys('Enter');
   machine.head.record.clear();
   await maker.start();
   await maker.sees('Processing complete');
