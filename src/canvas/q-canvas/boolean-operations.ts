@@ -142,9 +142,9 @@ export class BooleanOperationsMixin {
       ...(op === BOOL_OP.DIFFERENCE && { sourceId: sources[0]?.id }),
     });
     if (!result) return;
-    this.refreshDisplaysAttr([result]);
     this.selectedGroupTags = before.prevSelectedGroupTags;
     this.addToDisplayLayer(result, { ignoreUpdateZOrder: true });
+    this.refreshDisplaysAttr([result]);
     this.selectInPlaceOf([result], before.prevSelectedGroupTags);
     this.sendOperationMessage(type, changed, 'after', actionTag);
     const props = { ...before, nextSelectedIDs: this.transformer.selectedIDs };

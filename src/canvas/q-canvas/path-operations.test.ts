@@ -27,6 +27,12 @@ const boxes = (canvas: QCanvas) =>
     return [x, y, width, height].map(value => Math.round(value * 1e4) / 1e4);
   });
 
+/** As the tool does it, once the outline is known. */
+function unite(canvas: QCanvas): void {
+  const { selectedIds, ...info } = canvas.getBoolEleInfo('union');
+  canvas.drawBoolResult('union', 'M5,5L25,5L25,25Z', { ...info, selectedIDs: selectedIds });
+}
+
 describe('boolean operations', () => {
   it('describe the elements from the lowest up, in millimetres', () => {
     const canvas = canvasWith(
@@ -46,8 +52,7 @@ describe('boolean operations', () => {
     const canvas = canvasWith(shapeRecord('a'), shapeRecord('b', { x: 30, isFill: true }));
     const heard = vi.fn();
     canvas.on('MESSAGE_TO_PLUGIN', message => message.eventName === 'OPERATION_EXEC' && heard(message.data.phase));
-    const { selectedIds, inheritAttr, isFill } = canvas.getBoolEleInfo('union');
-    canvas.drawBoolResult('union', 'M5,5L25,5L25,25Z', { isFill, inheritAttr, selectedIDs: selectedIds });
+    unite(canvas);
     expect(boxes(canvas)).toEqual([[5, 5, 20, 20]]);
     expect(canvas.selected).toHaveLength(1);
     expect(heard.mock.calls.flat()).toEqual(['before', 'after']);
@@ -66,12 +71,16 @@ describe('boolean operations', () => {
   });
 });
 
-it('leave on a hidden layer what is made there', () => {
+it.each<[string, (canvas: QCanvas) => unknown]>([
+  ['compound path', canvas => canvas.makeCompoundPath('all')],
+  ['union', unite],
+])('leave on a hidden layer what is made there: a %s', (_, make) => {
   const layer = { layerTag: '#ff0000', layerColor: '#ff0000' };
   const canvas = canvasWith(shapeRecord('a', layer), shapeRecord('b', layer));
   const layerAttributes = { layerTag: layer.layerTag, visible: false };
   canvas.updateDisplayObjectsAttributes({ layerAttributes }, { displayObjectsQuery: 'all' });
-  expect(canvas.makeCompoundPath('all')).toMatchObject({ layerTag: '#ff0000', visible: false });
+  make(canvas);
+  expect(canvas.getInteractiveElements().at(-1)).toMatchObject({ layerTag: '#ff0000', visible: false });
 });
 
 it('make nothing of the hidden members of a selected group, and leave them there', () => {
