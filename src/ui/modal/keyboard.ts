@@ -13,12 +13,19 @@ const ANY_ANSWER = '.n-dialog button';
 /** What is typed into a text of the window's own canvas goes to a field below. */
 const FIELD_OF_WINDOW = '.text-edit-container';
 
+/** What is hidden or disabled takes no focus. */
+function takesFocus(element: HTMLElement): boolean {
+  element.focus();
+  return document.activeElement === element;
+}
+
 /** A window that comes takes the keyboard, also from another page. Its owner may have chosen one of its controls. */
 export function takeKeyboard(own: HTMLElement): void {
   const { activeElement } = document;
   const isChosen = own.contains(activeElement) && !activeElement?.matches('.n-modal');
-  if (!isChosen)
-    (own.querySelector<HTMLElement>(BEGINNING) ?? own.querySelector<HTMLElement>(ANY_ANSWER) ?? own).focus();
+  const find = (selector: string) => [...own.querySelectorAll<HTMLElement>(selector)];
+  const beginning = find(BEGINNING);
+  if (!isChosen) [...(beginning.length ? beginning : find(ANY_ANSWER)), own].some(takesFocus);
   // A page that is itself covered has no place for the focus, and must not take the keyboard from the one in front.
   if (!document.hasFocus() && own.contains(document.activeElement)) window.focus();
 }
@@ -31,11 +38,8 @@ const CONTROLS = 'a[href], button, input, select, textarea, [tabindex]';
 
 /** Whoever goes back from where a window begins comes to its end. */
 function takeFromEnd(own: HTMLElement): void {
-  for (const control of [...own.querySelectorAll<HTMLElement>(CONTROLS)].reverse()) {
-    if (control.tabIndex < 0) continue;
-    control.focus();
-    if (document.activeElement === control) return;
-  }
+  const controls = [...own.querySelectorAll<HTMLElement>(CONTROLS)].filter(({ tabIndex }) => tabIndex >= 0);
+  controls.reverse().some(takesFocus);
 }
 let goesBack = false;
 

@@ -175,6 +175,18 @@ describe('card', () => {
     expect(['.n-modal-scroll-content', '.n-modal input'].map(isKept)).toEqual([true, false]);
   });
 
+  it('takes the keyboard to the first place that can have it, and never to one that may throw something away', async () => {
+    document.body.innerHTML = '<button id="below"></button>';
+    $('#below')!.focus();
+    const slots = {
+      default: () => h('input', { type: 'file', disabled: true }),
+      action: () => [h('button', { id: 'no' }), h('button', { id: 'yes', class: 'n-button--primary-type' })],
+    };
+    await mount(KvxModal, { preset: 'dialog', show: true }, slots);
+    await vi.advanceTimersByTimeAsync(50);
+    expect(document.activeElement!.id).toBe('yes');
+  });
+
   it('goes from its beginning back to its end', async () => {
     document.body.innerHTML = '<div id="app"><button id="below"></button></div>';
     vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never);
