@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import { isIP } from '@/protocol/device-address';
 import { DeviceChannel } from '@/protocol/device-channels';
@@ -102,7 +103,8 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     stopWaiting();
     stopUsbDetection = startUsbDetection(viewManager);
     await serial.findLeftAtWork().catch((error: unknown) => console.error('=> serial ports', error));
-    for (const [id, { way, ...machine }] of atWork.all) {
+    // One that is left alone at its cable may be in the network as well, where it can be looked for.
+    for (const [id, { way, ...machine }] of sortBy(atWork.all, ([id]) => serial.isLeftAtWork(id))) {
       if (way) netManager.ways.set(id, way);
       steering.recall(id, machine);
       if (serial.isLeftAtWork(id)) steering.giveUp(id);

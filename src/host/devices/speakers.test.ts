@@ -26,6 +26,7 @@ beforeEach(async () => {
   machine = new SimulatedMachine();
   setDataFolder(machine.folder);
   cable = await new SerialSide(machine).plug();
+  vi.stubEnv('LOOMWORK_SERIAL_PORTS', cable.folder);
   begin();
 });
 /** Like the application. */
@@ -49,6 +50,7 @@ afterEach(async () => {
   machine.dispose();
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
 });
 
 const connect = (...pages: HeardViews[]) =>
@@ -114,12 +116,19 @@ it.each([
   expect(await handlers.GET_INFO_BY_PORT(context, cable.path)).toMatchObject({ extId: 'Marlo' });
 });
 
-it('steers a machine in the network that works since before the start, though no project is open', async () => {
+it.each([
+  ['in the network', false],
+  ['in the network and at a cable', true],
+])('steers a machine %s that works since before the start, though no project is open', async (_, hasCable) => {
   const removeProcesses = await buildProcesses('socket');
   const address = `127.${process.pid % 250}.${(process.pid >> 8) % 250}.3`;
   const side = await new NetworkSide(machine, address).listen();
   const { context } = new HeardViews();
   try {
+    if (hasCable) {
+      await connect(new HeardViews());
+      await handlers.ENTRUST_MACHINE(context, cable.path, orders);
+    }
     await handlers.NET_OPEN(context, { connectIdentity: address, useSocket: true });
     await handlers.ENTRUST_MACHINE(context, address, orders);
     machine.work.begin('START_PROCESS', 'job');
@@ -131,7 +140,8 @@ it('steers a machine in the network that works since before the start, though no
     await vi.waitFor(() => expect(told.at(-1)).toContain('START_PROCESS'), 20_000);
     expect(await handlers.ORDER_MACHINE(context, { taskId: 'job' }, 'stop')).toBe(true);
     expect(machine.work.isAt('CANCEL_PROCESS')).toBe(true);
-    await vi.waitFor(() => expect(isNoted()).toBe(false));
+    // Nobody has asked at its port yet.
+    await vi.waitFor(() => expect(isNoted()).toBe(hasCable));
   } finally {
     await side.close();
     removeProcesses();
