@@ -262,6 +262,20 @@ describe('outlines', () => {
   });
 
   it.each([
+    ['with more power', { common_edge: true }],
+    ['along the same edge again', {}],
+  ])('leaves a part held where a neighbour is cut %s', async (_, more) => {
+    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 10)}"/>`));
+    writeFileSync(join(folder, 'b.svg'), svg(`<path d="${square(10, 0, 20)}"/>`));
+    const held = { ...more, enableBreakPoint: true, breakPointCount: 4, breakPointSize: 1, power: 80 };
+    const { lines } = await run([held, { ...held, filename: 'b.svg', power: 90 }]);
+    const moves = follow(lines);
+    const isAcross = ({ s, x, y }: Move, at: number) =>
+      s > 0 && x === 10 && moves[at - 1].x === 10 && (y - 5) * (moves[at - 1].y - 5) < 0;
+    expect(moves.filter(isAcross)).toEqual([]);
+  });
+
+  it.each([
     [{ breakPointMode: 'count', breakPointCount: 4 }, 4],
     [{ breakPointMode: 'distance', breakPointDistance: 10 }, 8],
   ] as const)('holds a part in its sheet: %o', async (settings, count) => {

@@ -118,8 +118,11 @@ export class JobWriter {
       const { leadIn, points } = outline;
       if (leadIn) drawTrack(writer, { points: [...leadIn, points[0], points[1]] }, { power, passes: 1 });
       const depth = (power * (element.repeat ?? 1)) / element.speed;
-      const skipped = element.common_edge && !plan.isAlone(outline.line) ? cutEdges.take(outline, depth) : [];
-      const track = divide(outline, skipped, holdingPoints(outline, element, skipped));
+      const isBesideOthers = !plan.isAlone(outline.line);
+      const skipped = isBesideOthers && element.common_edge ? cutEdges.take(outline, depth) : [];
+      const held = isBesideOthers ? cutEdges.heldAlong(outline) : [];
+      const track = divide(outline, skipped, [...held, ...holdingPoints(outline, element, skipped)]);
+      if (isBesideOthers) cutEdges.noteHeld(track);
       drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
     }
   }

@@ -1,35 +1,52 @@
 import RBush from 'rbush';
 import type { Contour } from './flatten-path';
 import { edgesOf, stretchBeside, type Edge } from './meetings';
-import type { Stretch } from './stretches';
+import type { Stretch, Track } from './stretches';
 
 /** Lines that are so close, in millimetres, are one cut. */
 const CLOSE = 0.05;
 /** Sine of the angle between two directions that count as one. */
 const PARALLEL = 0.05;
 
-/** Remembers what has been cut, so that neighbours with a common edge don't cut it again. */
+/** Remembers what has been cut, so that neighbours with a common edge neither cut it again nor cut each other loose. */
 export class CutEdges {
-  private readonly tree = new RBush<Edge & { depth: number }>();
+  private readonly cut = new RBush<Edge & { depth: number }>();
+  private readonly held = new RBush<Edge>();
 
   /**
    * The stretches of a contour that are cut already; from now on all of it is. What a neighbour was only scored along isn't
    * cut: `depth` tells, in any unit, how deep the beam goes.
    */
   take(contour: Contour, depth = 1): Stretch[] {
-    const edges = edgesOf(contour).map(edge => ({ ...edge, depth }));
-    const found = edges.flatMap(edge => {
-      const { minX, minY, maxX, maxY, start } = edge;
-      const around = { minX: minX - CLOSE, minY: minY - CLOSE, maxX: maxX + CLOSE, maxY: maxY + CLOSE };
-      return this.tree
-        .search(around)
-        .filter(other => other.depth >= depth && Math.abs(edge.dx * other.dy - edge.dy * other.dx) < PARALLEL)
-        .map(other => stretchBeside(edge, other, CLOSE))
-        .flatMap(({ from, to }) => (from < to ? { from: start + from, to: start + to } : []));
-    });
-    this.tree.load(edges);
-    return merge(found);
+    const edges = edgesOf(contour);
+    const found = along(edges, this.cut, other => other.depth >= depth);
+    this.cut.load(edges.map(edge => ({ ...edge, depth })));
+    return found;
   }
+
+  /** Where neighbours are held along a contour: whoever cuts it through leaves that. */
+  heldAlong(contour: Contour): Stretch[] {
+    return along(edgesOf(contour), this.held);
+  }
+
+  noteHeld({ points, purposes = [] }: Track): void {
+    for (const [at, purpose] of purposes.entries())
+      if (purpose === 'hold') this.held.load(edgesOf({ points: points.slice(2 * at, 2 * at + 4), closed: false }));
+  }
+}
+
+/** Where others lie beside the edges of a contour. */
+function along<Other extends Edge>(edges: Edge[], tree: RBush<Other>, counts = (_other: Other) => true): Stretch[] {
+  const found = edges.flatMap(edge => {
+    const { minX, minY, maxX, maxY, start } = edge;
+    const around = { minX: minX - CLOSE, minY: minY - CLOSE, maxX: maxX + CLOSE, maxY: maxY + CLOSE };
+    return tree
+      .search(around)
+      .filter(other => counts(other) && Math.abs(edge.dx * other.dy - edge.dy * other.dx) < PARALLEL)
+      .map(other => stretchBeside(edge, other, CLOSE))
+      .flatMap(({ from, to }) => (from < to ? { from: start + from, to: start + to } : []));
+  });
+  return merge(found);
 }
 
 /** Rising stretches that don't touch. */
