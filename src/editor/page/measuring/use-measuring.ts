@@ -9,6 +9,9 @@ import { emptyMeasurement, useToolInfoStore } from './tool-info-store';
 export const MEASURING_MODE = EDIT_MODE.SELECT;
 
 const isActive = ref(false);
+/** What is measured may begin on a guide, which would take the press for itself. */
+const setGuides = (canvas: QCanvas, areMovable: boolean) =>
+  canvas.getPluginByName('ruler')?.updateConfig?.({ rulerGuideEnabled: areMovable });
 let measured: { canvas: QCanvas; plugin: MeasurePlugin } | undefined;
 
 function show(_event: unknown, { startPoint: start, endPoint: end }: MeasuredPoints): void {
@@ -26,6 +29,7 @@ function close(): void {
   const { canvas, plugin } = measured;
   measured = undefined;
   canvas.unRegisterPlugin(plugin);
+  setGuides(canvas, true);
   isActive.value = false;
 }
 
@@ -46,6 +50,7 @@ function open(): void {
   canvas.clearSelected();
   measured = { canvas, plugin };
   canvas.registerPlugin(plugin);
+  setGuides(canvas, false);
   useToolInfoStore().data = emptyMeasurement();
   isActive.value = true;
 }
