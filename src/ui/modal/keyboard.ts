@@ -54,10 +54,21 @@ function leadKeyboard(): void {
     (goesBack ? takeFromEnd : takeKeyboard)(front);
 }
 
+/** Whoever presses on a text or a picture of a window still goes on by Enter. Fields are left: what they hold counts then. */
+function keepButton(own: Element): void {
+  const { activeElement: button } = document;
+  if (!(button instanceof HTMLButtonElement) || !own.contains(button)) return;
+  setTimeout(() => {
+    if (document.activeElement === own || document.activeElement === document.body) button.focus();
+  });
+}
+
 /** A press beside the window in front leaves the cursor where it is. */
 function stayInFront(event: MouseEvent): void {
   const { target } = event;
-  if (!(target instanceof Element) || !target.closest('.n-modal-container') || target.closest('.n-modal')) return;
+  if (!(target instanceof Element) || !target.closest('.n-modal-container')) return;
+  const own = target.closest('.n-modal');
+  if (own) return keepButton(own);
   event.preventDefault();
   // A number's field is left by each press.
   leadKeyboard();

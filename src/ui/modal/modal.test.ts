@@ -187,6 +187,17 @@ describe('card', () => {
     expect(document.activeElement!.id).toBe('yes');
   });
 
+  it('leaves the keyboard with its button when somebody presses on its text', async () => {
+    await open({ title: 'A' }, { default: () => [h('p', 'Text'), h('button', 'Next')] });
+    const [own, text, button] = ['.n-modal', '.n-modal p', '.n-modal p + button'].map(selector => $(selector)!);
+    button.focus();
+    text.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+    // As the browser does.
+    own.focus();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(document.activeElement).toBe(button);
+  });
+
   it('goes from its beginning back to its end', async () => {
     document.body.innerHTML = '<div id="app"><button id="below"></button></div>';
     vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never);
