@@ -90,7 +90,7 @@ export const createGuide = () => ({
       gtmPage: 3,
       element: '#process-entrance-btn',
       // "Framing" lies above it: the step before has just told of it, and whoever wants to try it may.
-      elementPadding: '42px 0',
+      elementPadding: '42px 0 0',
       delayHighLight: 300,
       trigger: 'click',
       tooltips: 'ext.guide.process_tip',
