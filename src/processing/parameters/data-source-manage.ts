@@ -1,31 +1,7 @@
 import { logger } from '@/platform/logger';
 import type { DeviceExtension } from '@/project/device-extension';
-import type { CanvasManager } from './canvas-parameters';
-import type { DataSourceOptions } from './machine-offers';
-import { PARAMETERS_CHANGED } from './change-notice';
-import { ProcessingDataSource } from './processing-data-source';
-
-/** What the extension offers, each function still called on it. */
-function hooksOf(ext: DeviceExtension): DataSourceOptions {
-  const { elementDataValues } = ext;
-  return {
-    deviceValues: ext.deviceDataValues,
-    elementValues: typeof elementDataValues === 'function' ? elementDataValues.bind(ext) : elementDataValues,
-    getProcessingTypes: ext.getProcessingTypes.bind(ext),
-    getSpeedScope: ext.getSpeedScope?.bind(ext),
-    getCuttingDropValueScope: ext.getCuttingDropValueScope?.bind(ext),
-    getPowerScope: ext.getPowerScope?.bind(ext),
-    getRepeatScope: ext.getRepeatScope?.bind(ext),
-    parameterScopes: ext.parameterScopes,
-    defaultDeviceMode: ext.config.defaultDeviceMode,
-    materialExtHook: {
-      materialProcessDataParse: ext.materialProcessDataParse?.bind(ext),
-      beforeApplyMaterialDevicesValues: ext.beforeApplyMaterialDevicesValues?.bind(ext),
-      afterApplyMaterial: ext.afterApplyMaterial?.bind(ext),
-      afterDisplayPlanTypeChange: ext.afterDisplayPlanTypeChange?.bind(ext),
-    },
-  };
-}
+import { MachineOffers } from './machine-offers';
+import { PARAMETERS_CHANGED, ProcessingDataSource, type CanvasManager } from './processing-data-source';
 
 /** Holds the one data source of the project view. Making a machine current binds it. */
 export class DataSourceManage {
@@ -34,8 +10,7 @@ export class DataSourceManage {
   /** Each change of a canvas's parameters is told with its id. */
   static init(ext: DeviceExtension, canvasManager: unknown, tellChange: (canvasId: string) => void): void {
     DataSourceManage.clear();
-    const source = new ProcessingDataSource(hooksOf(ext));
-    source.setProcessingValidator(ext.config.processingValidator);
+    const source = new ProcessingDataSource(new MachineOffers(ext));
     source.canvasManager = canvasManager as CanvasManager;
     source.on(PARAMETERS_CHANGED, tellChange);
     DataSourceManage.dataSource = source;
@@ -48,9 +23,7 @@ export class DataSourceManage {
   static update(ext: DeviceExtension): void {
     const { dataSource } = DataSourceManage;
     if (!dataSource) return;
-    dataSource.takeHooks(hooksOf(ext));
-    dataSource.processingModes = ext.processingModes;
-    dataSource.setProcessingValidator(ext.config.processingValidator);
+    dataSource.machine = new MachineOffers(ext);
     ext.dataSource = dataSource;
   }
 

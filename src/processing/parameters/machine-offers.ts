@@ -1,79 +1,44 @@
+import { deepCopy } from '@/canvas/model/deep-copy';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import { MATERIAL_PLAN_TYPE, MaterialType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
-import { ChangeNotice } from './change-notice';
 import { resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
-import { imageTypeOf, pickKnown, type ElementDefaults } from './records';
+import { imageTypeOf, pickKnown, type ElementDefaults, type ImageType } from './records';
 import { alike } from './set-aside';
 import { settle, takeAdvice, type Advice } from './whose-value';
 
-export type MaterialHooks = Pick<
-  DeviceExtension,
-  'materialProcessDataParse' | 'beforeApplyMaterialDevicesValues' | 'afterApplyMaterial' | 'afterDisplayPlanTypeChange'
->;
-type ScopeHook = DeviceExtension['getSpeedScope'];
-type Validators = Record<string, (value: number) => number>;
-
-/** What a machine offers, as its extension tells it. */
-export interface DataSourceOptions {
-  deviceValues: Record<string, Values>;
-  elementValues: ElementDefaults | (() => ElementDefaults);
-  getProcessingTypes: DeviceExtension['getProcessingTypes'];
-  getSpeedScope?: ScopeHook;
-  getCuttingDropValueScope?: ScopeHook;
-  getPowerScope?: ScopeHook;
-  getRepeatScope?: ScopeHook;
-  parameterScopes?: DeviceExtension['parameterScopes'];
-  defaultDeviceMode?: string;
-  materialExtHook: Partial<MaterialHooks>;
-}
-
-const DEFAULT_VALIDATORS: Validators = { power: value => Math.round(value) };
-
 /** What the machine offers for each way of processing: its types, their first values, and how far these may go. */
-export abstract class MachineOffers extends ChangeNotice {
-  processingModes: { value: string }[] | undefined;
-  defaultDeviceValues!: Record<string, Values>;
-  defaultElementValue!: DataSourceOptions['elementValues'];
-  getProcessingTypes!: DataSourceOptions['getProcessingTypes'];
-  getSpeedScope: ScopeHook | undefined;
-  getCuttingDropValueScope: ScopeHook | undefined;
-  getPowerScope: ScopeHook | undefined;
-  getRepeatScope: ScopeHook | undefined;
-  private parameterScopes: DeviceExtension['parameterScopes'];
-  defaultDeviceMode!: string;
-  materialExtHook!: Partial<MaterialHooks>;
-  private validators = DEFAULT_VALIDATORS;
+export class MachineOffers {
+  constructor(readonly ext: DeviceExtension) {}
 
-  constructor(options: DataSourceOptions) {
-    super();
-    this.takeHooks(options);
+  // ---- modes
+
+  get defaultMode(): string {
+    return this.ext.config.defaultDeviceMode ?? PROCESSING_MODE.LASER_PLANE;
   }
 
-  takeHooks(options: DataSourceOptions): void {
-    this.defaultDeviceValues = options.deviceValues;
-    this.defaultElementValue = options.elementValues;
-    this.getProcessingTypes = options.getProcessingTypes;
-    this.getSpeedScope = options.getSpeedScope;
-    this.getCuttingDropValueScope = options.getCuttingDropValueScope;
-    this.getPowerScope = options.getPowerScope;
-    this.getRepeatScope = options.getRepeatScope;
-    this.parameterScopes = options.parameterScopes;
-    this.defaultDeviceMode = options.defaultDeviceMode ?? PROCESSING_MODE.LASER_PLANE;
-    this.materialExtHook = options.materialExtHook;
+  hasMode(mode = ''): boolean {
+    const { deviceDataValues, processingModes } = this.ext;
+    return Boolean(deviceDataValues[mode]) && processingModes.some(({ value }) => value === mode);
   }
 
-  /** None restores the default. */
-  setProcessingValidator(validators?: Validators): void {
-    this.validators = validators ?? DEFAULT_VALIDATORS;
+  /** What a canvas in this mode begins with. */
+  defaultDeviceValues(mode: string): Values {
+    return deepCopy(this.ext.deviceDataValues[mode] ?? {});
   }
 
-  getImageType(elementType?: string): 'BITMAP' | 'VECTOR' {
-    return imageTypeOf(elementType);
+  // ---- ways of processing
+
+  getProcessingTypes(query: Parameters<DeviceExtension['getProcessingTypes']>[0]): ProcessingTypeDescriptor[] {
+    return this.ext.getProcessingTypes(query);
   }
 
-  getDefaultProcessingType(mode: string, imageType: 'BITMAP' | 'VECTOR', isFill = false, former?: string): string {
+  findType(processingType: string, mode?: string): ProcessingTypeDescriptor | undefined {
+    return this.getProcessingTypes({ mode }).find(({ value }) => value === processingType);
+  }
+
+  getDefaultProcessingType(mode: string, imageType: ImageType, isFill = false, former?: string): string {
     const offered = this.getProcessingTypes({ mode, imageType });
     return (
       alike(offered, isFill, former)?.value ??
@@ -86,13 +51,17 @@ export abstract class MachineOffers extends ChangeNotice {
   }
 
   getDefaultElementValues(): ElementDefaults {
-    const { defaultElementValue: values } = this;
-    return (typeof values === 'function' ? values() : values) ?? {};
+    const { elementDataValues: values } = this.ext;
+    return (typeof values === 'function' ? values.call(this.ext) : values) ?? {};
   }
 
-  protected findType(processingType: string, mode?: string): ProcessingTypeDescriptor | undefined {
-    return this.getProcessingTypes({ mode }).find(({ value }) => value === processingType);
+  /** One way of processing as the machine begins with it. */
+  plainRecord(type: string): TypeParameters {
+    const customize = deepCopy(this.getDefaultElementValues()[type] ?? {});
+    return { materialType: MaterialType.CUSTOMIZE, planType: this.getDefaultPlanType(type), parameter: { customize } };
   }
+
+  // ---- what a material recommends
 
   /** What a type's own choice among a material's rows compares with. */
   getCurrentProcessing(record: TypeParameters | undefined, mode?: string): Values {
@@ -113,15 +82,8 @@ export abstract class MachineOffers extends ChangeNotice {
     return row ? { planType: row.planType, data: row } : { planType, data: {} };
   }
 
-  /** Takes over what a material recommends. False when it says nothing. */
-  protected follow(...request: Parameters<MachineOffers['recommend']>): boolean {
-    const advice = this.recommend(...request);
-    if (advice) takeAdvice(request[2], advice);
-    return advice !== undefined;
-  }
-
   /** What a material says about parameters as they are, if it does. */
-  protected recommend(
+  recommend(
     material: Material | undefined,
     type: string,
     record: TypeParameters,
@@ -140,38 +102,41 @@ export abstract class MachineOffers extends ChangeNotice {
     return { materialType: isOfficial ? MaterialType.OFFICIAL : row.id || MaterialType.CUSTOMIZE, planType, values };
   }
 
+  /** Takes over what a material recommends. False when it says nothing. */
+  follow(...request: Parameters<MachineOffers['recommend']>): boolean {
+    const advice = this.recommend(...request);
+    if (advice) takeAdvice(request[2], advice);
+    return advice !== undefined;
+  }
+
+  // ---- how far values may go
+
   /** After a change of what an element's values are made of. */
-  protected settle({ data }: ElementParameters): void {
+  settle({ data }: ElementParameters): void {
     const defaults = this.getDefaultElementValues();
     for (const [type, record] of Object.entries(data)) settle(record, defaults[type]);
   }
 
   /** Brings an element's values into what can be done with it. */
-  protected fit(deviceValues: Values, element: ElementParameters): void {
-    this.resetLaserConveyorFeederRepeat(deviceValues, element);
+  fit(deviceValues: Values, element: ElementParameters): void {
+    resetLaserConveyorFeederRepeat(deviceValues, element);
     this.normalizeProcessingParameters(deviceValues, element);
   }
 
   normalizeProcessingParameters(deviceValues: Values, element: ElementParameters): void {
-    const hasTypes = () =>
-      this.getProcessingTypes({ mode: deviceValues.mode, imageType: this.getImageType(element.type) }).length > 0;
-    this.updateParameterRanges(deviceValues, element, [
-      { parameter: 'speed', scope: this.getSpeedScope && hasTypes() ? this.getSpeedScope : undefined },
-      { parameter: 'power', scope: this.getPowerScope, validate: this.validators.power },
-      { parameter: 'powerMinMaxRange', scope: this.getPowerScope, isOptional: true },
-      { parameter: 'cuttingDropValue', scope: this.getCuttingDropValueScope },
-      { parameter: 'repeat', scope: this.getRepeatScope },
-      ...Object.entries(this.parameterScopes ?? {}).map(([parameter, scope]): RangeRule => {
+    const { ext } = this;
+    const { power: roundPower = Math.round } = ext.config.processingValidator ?? {};
+    const isOffered =
+      this.getProcessingTypes({ mode: deviceValues.mode, imageType: imageTypeOf(element.type) }).length > 0;
+    updateParameterRanges(deviceValues, element, [
+      { parameter: 'speed', scope: isOffered ? ext.getSpeedScope.bind(ext) : undefined },
+      { parameter: 'power', scope: ext.getPowerScope?.bind(ext), validate: roundPower },
+      { parameter: 'powerMinMaxRange', scope: ext.getPowerScope?.bind(ext), isOptional: true },
+      { parameter: 'cuttingDropValue', scope: ext.getCuttingDropValueScope.bind(ext) },
+      { parameter: 'repeat', scope: ext.getRepeatScope?.bind(ext) },
+      ...Object.entries(ext.parameterScopes ?? {}).map(([parameter, scope]): RangeRule => {
         return { parameter, scope: () => scope, isOptional: true };
       }),
     ]);
-  }
-
-  updateParameterRanges(deviceValues: Values, element: ElementParameters, rules: RangeRule[]): void {
-    updateParameterRanges(deviceValues, element, rules);
-  }
-
-  resetLaserConveyorFeederRepeat(deviceValues: Values, element: ElementParameters): void {
-    resetLaserConveyorFeederRepeat(deviceValues, element);
   }
 }

@@ -49,8 +49,9 @@ export function shownValuesOf(element?: ElementParameters): Values {
   return { processIgnore, processingType, materialType, planType, ...valuesInForce(element) };
 }
 
-export const imageTypeOf = (elementType?: string): 'BITMAP' | 'VECTOR' =>
-  elementType === 'BITMAP' ? 'BITMAP' : 'VECTOR';
+export type ImageType = 'BITMAP' | 'VECTOR';
+
+export const imageTypeOf = (elementType?: string): ImageType => (elementType === 'BITMAP' ? 'BITMAP' : 'VECTOR');
 
 /** The fields of `values` that the defaults know. */
 export const pickKnown = (values: Values | undefined, defaults: Values | undefined): Values =>
