@@ -20,13 +20,14 @@ export class ConnectedMachine extends BaseExtension {
 
   // ---- connecting
 
-  protected machine?: MachineConnection;
+  /** It may be lost meanwhile. */
+  lastConnection?: MachineConnection;
   get connection(): MachineConnection {
-    if (!this.machine || !this.connected) throw new Error('The machine is not connected.');
-    return this.machine;
+    if (!this.lastConnection || !this.connected) throw new Error('The machine is not connected.');
+    return this.lastConnection;
   }
   override get apis(): DeviceApis {
-    return this.machine?.named ?? {};
+    return this.lastConnection?.named ?? {};
   }
 
   override getProtocolConfig(): DeviceApiEntry[] {
@@ -38,8 +39,8 @@ export class ConnectedMachine extends BaseExtension {
 
   override async init(handle: MachineHandle, type: CONNECT_TYPE): Promise<Partial<DeviceInfo>> {
     await super.init(handle, type);
-    this.machine = new MachineConnection(handle);
-    const { snCode, power, name, version } = await this.machine.facts();
+    this.lastConnection = new MachineConnection(handle);
+    const { snCode, power, name, version } = await this.lastConnection.facts();
     return { snCode, power, name, version };
   }
 
@@ -70,7 +71,7 @@ export class ConnectedMachine extends BaseExtension {
     const { machineType } = this;
     await this.remember({ ...pick(this.deviceInfo, FACTS, WAYS), machineType, shouldShowGuide });
     // Another project may have renamed it since it was asked, and its record just took the old name.
-    const name = await this.machine!.ask('name').catch(() => '');
+    const name = await this.lastConnection!.ask('name').catch(() => '');
     if (!name || name === this.deviceInfo.name) return;
     this.deviceInfo = { name };
     await this.remember({ name });
@@ -92,9 +93,9 @@ export class ConnectedMachine extends BaseExtension {
     if (needInitDeviceInfo) await this.initDeviceInfo();
   }
   override async initDeviceInfo(): Promise<void> {
-    if (!this.machine || !this.connected) return;
-    const { name, version } = await this.machine.facts();
-    const wifiAddress = await this.machine.ask('address').catch(() => '');
+    if (!this.lastConnection || !this.connected) return;
+    const { name, version } = await this.lastConnection.facts();
+    const wifiAddress = await this.lastConnection.ask('address').catch(() => '');
     const { connectIdentity } = this.deviceInfo;
     // One that is reached over the network is in a network, whatever its Wi-Fi says.
     const otherAddress = isNetworkMachine(connectIdentity) ? connectIdentity : '';
@@ -109,7 +110,7 @@ export class ConnectedMachine extends BaseExtension {
   checkCharValidity(name: string | undefined, messageKey: string): void {
     if (name && /["\r\n]/.test(name)) this.warn(messageKey);
   }
-  protected warn(contentI18nKey: string): void {
+  warn(contentI18nKey: string): void {
     this.contexts.appContext.showMessage({ contentI18nKey, type: 'warning', instanceId: this.instanceId });
   }
 

@@ -41,7 +41,7 @@ export class FollowedMachine extends ConnectedMachine {
 
   override deviceCmdParsing(message: string | Uint8Array): void {
     // Another machine may have been plugged in where this one was.
-    const report = this.connected ? this.machine!.hear(message) : undefined;
+    const report = this.connected ? this.lastConnection!.hear(message) : undefined;
     if (report && !this.isOfJobBefore(report)) this.follow(report);
   }
 
@@ -53,7 +53,7 @@ export class FollowedMachine extends ConnectedMachine {
   }
 
   /** The host has read it: an alarm in the middle of a job comes as a pause. */
-  protected follow(report: MachineStatus): void {
+  follow(report: MachineStatus): void {
     this.takeUp(report);
     this.bed.follow(report);
     const { currentStatus, taskId: before = '' } = this.deviceInfo;

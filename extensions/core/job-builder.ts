@@ -1,12 +1,10 @@
-import type { SceneElement } from '@/canvas/contracts';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
-import type { LaserValues } from '@/protocol/element-parameters';
-import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
+import type { BuildResult, DeviceExtension } from '@/project/device-extension';
+import type { JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
 import { PROCESSING_MODE } from '@/protocol/processing';
-import { FollowedMachine } from './followed-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import type { Job } from './jobs';
+import type { MachineExtension } from './machine-extension';
 import type { JobRow } from './row-jobs';
 import { identify, workpieceOf } from './workpiece';
 
@@ -41,62 +39,11 @@ async function takePreview(canvas: QCanvas): Promise<string | undefined> {
 const copyOf = <Stored>(values: Stored): Stored => JSON.parse(JSON.stringify(values)) as Stored;
 
 /** Makes jobs of what is drawn. */
-export class JobBuilder extends FollowedMachine {
-  protected result?: JobResult;
+export class JobBuilder {
+  /** What was computed last. */
+  result?: JobResult;
   /** What is to be made once more, whatever its machine begins meanwhile. */
   private repeated?: Job;
-  override repeatProcess(): void {
-    this.repeated = this.jobs.current;
-    super.repeatProcess();
-  }
-  /** What is framed, exported and sent next: what was built last, unless something is made once more. */
-  protected get next(): Job {
-    const built = { task: this.taskManager.tempTask, pace: this.result?.pace ?? [], row: this.prepared?.row };
-    return (this.againProcess && this.repeated) || built;
-  }
-
-  protected get jobFolder(): string {
-    return this.taskManager.tempTask.gcodeRoot + JOB_FOLDER;
-  }
-
-  private get framing(): FramingSettings {
-    const { mode, power = 0, speed } = this.walkBorderData;
-    return {
-      ...(mode && { mode: mode as never }),
-      power: Math.min(power, this.config.framingLight ?? 0),
-      ...(speed && { speed: speed * 60 }),
-    };
-  }
-
-  /** What the job says of the machine, beside its elements. */
-  protected manifest(): Omit<JobManifest, 'elements'> {
-    const { base } = this.config.processingArea;
-    const { acceleration, travelSpeed } = this.config;
-    const values: Values = this.dataSource?.currentModeData ?? {};
-    const { scanDirection, fillPath, greedyTsp, pathPlanning } = values;
-    const isCustom = pathPlanning === 'custom';
-    return {
-      params: {
-        area: { x: 0, y: 0, ...base },
-        acceleration,
-        travelSpeed: travelSpeed * 60,
-        ...(isCustom && { scanDirection, fillPlanning: fillPath, greedyTsp }),
-        framing: this.framing,
-        gc: { size: { w: base.width, h: base.height } },
-      },
-    };
-  }
-
-  /** G-code of the machine's own that stands before an element; what stands behind the whole job is `tail` above. */
-  protected headOf(_values: LaserValues): string | undefined {
-    return undefined;
-  }
-
-  /** By element, the ways by which the beam comes to what it cuts. */
-  protected leadInsOf(_elements: readonly SceneElement[], _canvas: QCanvas): ReadonlyMap<string, number[][]> {
-    return new Map();
-  }
-
   /** The job that was prepared last. */
   private prepared?: { canvas: QCanvas; mode: string; preview?: string; row?: JobRow };
   /** What was prepared for an export. */
@@ -104,8 +51,27 @@ export class JobBuilder extends FollowedMachine {
 
   /** The folder of what the head goes round. */
   private framed = JOB_FOLDER;
+
+  constructor(private readonly machine: MachineExtension) {}
+
+  private get contexts() {
+    return this.machine.contexts;
+  }
+  private get task() {
+    return this.machine.taskManager.tempTask;
+  }
+
+  /** From now on the machine's current job is the next one again. */
+  repeat(): void {
+    this.repeated = this.machine.jobs.current;
+  }
+  /** What is framed, exported and sent next: what was built last, unless something is made once more. */
+  get next(): Job {
+    const built = { task: this.task, pace: this.result?.pace ?? [], row: this.prepared?.row };
+    return (this.machine.againProcess && this.repeated) || built;
+  }
   /** The description of what the head goes round: the last job, when that is to be made once more. */
-  protected get framedManifest(): string {
+  get framedManifest(): string {
     const { task } = this.next;
     if (task.id) return task.manifest;
     return `${this.contexts.deviceContext.appDataPath}/${task.gcodeRoot}${this.framed}manifest.json`;
@@ -115,12 +81,9 @@ export class JobBuilder extends FollowedMachine {
    * A refusal names the text that tells why. Whoever asks again meanwhile, perhaps on another canvas, means that one: the
    * last job counts for all who wait.
    */
-  override async parseData({
-    isWalkBorder,
-    isExportGcode,
-  }: Parameters<DeviceExtension['parseData']>[0]): Promise<void> {
+  async parseData({ isWalkBorder, isExportGcode }: Parameters<DeviceExtension['parseData']>[0]): Promise<void> {
     const folder = isExportGcode ? EXPORT_FOLDER : isWalkBorder ? FRAMING_FOLDER : JOB_FOLDER;
-    const { preparing } = this.taskManager.tempTask;
+    const { preparing } = this.task;
     preparing[folder] = this.prepare(folder, Promise.allSettled([preparing[folder]]));
     let last;
     do {
@@ -135,34 +98,35 @@ export class JobBuilder extends FollowedMachine {
    * or go to another canvas.
    */
   private async prepare(folder: string, turn: Promise<unknown>): Promise<void> {
-    const { contexts, rowJobs } = this;
-    const { canvasId } = this.dataSource;
-    const settings = this.dataSource.getDeviceFormValues();
+    const { machine, contexts } = this;
+    const { rowJobs, dataSource } = machine;
+    const { canvasId } = dataSource;
+    const settings = dataSource.getDeviceFormValues();
     const { mode } = settings;
     const source = this.takeSource(folder, mode);
     const workpiece = workpieceOf(settings);
-    const manifest = this.manifest();
+    const manifest = machine.manifest();
     // Only a machine that also works on other things moves its head up and down.
-    const movesHead = this.processingModes.some(({ value }) => value in CURVED);
+    const movesHead = machine.processingModes.some(({ value }) => value in CURVED);
     const params = { ...manifest.params, ...(workpiece ? workpiece.params : movesHead && { height: 0 }) };
 
     const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
       await turn;
       // A job that was left may still be built of what is written anew here.
-      if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.taskManager.tempTask.gcode]);
-      const identity = workpiece && (await identify(workpiece, this.deviceInfo.snCode));
+      if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.task.gcode]);
+      const identity = workpiece && (await identify(workpiece, machine.deviceInfo.snCode));
       const description = { ...manifest, params: { ...params, ...identity } };
       const job = await writeJobFolder({ ...source, ...piece }, description, folder === FRAMING_FOLDER);
       if (workpiece) {
         const { file, surface } = workpiece;
         const isTooSmall = !workpiece.isLargeEnoughFor(job.boundingRect);
         if (isTooSmall && surface) throw new JobRefused(REFUSALS.outsideArea);
-        if (isTooSmall && folder !== FRAMING_FOLDER) this.warn(REFUSALS.outsideArea);
+        if (isTooSmall && folder !== FRAMING_FOLDER) machine.warn(REFUSALS.outsideArea);
         const { fileHelper } = contexts.deviceContext;
         await fileHelper.exactWriteFile(source.folder + file.name, JSON.stringify(file.content));
       }
       if (folder === EXPORT_FOLDER) return;
-      this.dataParser = job;
+      machine.dataParser = job;
       this.framed = folder;
     };
 
@@ -186,7 +150,8 @@ export class JobBuilder extends FollowedMachine {
   }
 
   private takeSource(folder: string, mode: string): JobSource {
-    const { contexts, dataSource } = this;
+    const { machine, contexts } = this;
+    const { dataSource } = machine;
     const { canvasId } = dataSource;
     const { canvas, layerOrder } = contexts.appContext.editorStore;
     return {
@@ -196,27 +161,26 @@ export class JobBuilder extends FollowedMachine {
       recordFor: element => dataSource.setDefaultDisplayData(canvasId, element),
       processingModeData: copyOf(dataSource.currentDeviceModeData),
       layerOrder: [...(layerOrder ?? [])],
-      folder: this.taskManager.tempTask.gcodeRoot + folder,
-      types: this.getProcessingTypes({ mode }),
-      leadInsOf: (elements, own) => this.leadInsOf(elements, own),
-      headOf: values => this.headOf(values),
+      folder: this.task.gcodeRoot + folder,
+      types: machine.getProcessingTypes({ mode }),
+      leadInsOf: (elements, own) => machine.leadInsOf(elements, own),
+      headOf: values => machine.headOf(values),
     };
   }
 
   private async compute(folder: string, outputFile: string, funcName?: string): Promise<JobResult> {
     const { kvq } = this.contexts.deviceContext;
     kvq.activeGcodeGenerate();
-    const inputDir = this.taskManager.tempTask.gcodeRoot + folder;
+    const inputDir = this.task.gcodeRoot + folder;
     return (await kvq.genGCode({ inputDir, outputFile, ...(funcName && { funcName }) })) as JobResult;
   }
 
-  override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
+  readonly steps: DeviceExtension['gcodeBuilder'] = {
     processGcode: async ({ isExportGcode }): Promise<BuildResult> => {
-      const { tempTask } = this.taskManager;
-      const { exported } = this;
+      const { task, exported } = this;
       this.exported = undefined;
       const isApart = isExportGcode && exported !== undefined;
-      const outputFile = isApart ? tempTask.gcodeRoot + EXPORTED : tempTask.gcode;
+      const outputFile = isApart ? task.gcodeRoot + EXPORTED : task.gcode;
       const { mode = '' } = (isApart ? exported : this.prepared) ?? {};
       if (!isApart) this.framed = JOB_FOLDER;
       const result = await this.compute(isApart ? EXPORT_FOLDER : JOB_FOLDER, outputFile, CURVED[mode]);
@@ -224,7 +188,7 @@ export class JobBuilder extends FollowedMachine {
       if (result.code !== 0) {
         const reason = result.reason && REFUSALS[result.reason];
         // The preview says it in the place of the drawing.
-        if (isExportGcode) this.warn(reason ?? 'device.job.not_built');
+        if (isExportGcode) this.machine.warn(reason ?? 'device.job.not_built');
         return { code: -1, msg: reason ?? result.msg };
       }
       const { appDataPath } = this.contexts.deviceContext;
@@ -235,46 +199,27 @@ export class JobBuilder extends FollowedMachine {
     genProcessParams: async () => {
       const { fileHelper, appDataPath } = this.contexts.deviceContext;
       this.framed = JOB_FOLDER;
-      const path = `${this.jobFolder}manifest.json`;
+      const path = `${this.task.gcodeRoot}${JOB_FOLDER}manifest.json`;
       const job = (await fileHelper.read2JSON(`${appDataPath}/${path}`)) as unknown as JobManifest;
-      const params = { ...job.params, framing: this.framing };
+      const params = { ...job.params, framing: this.machine.framingSettings };
       await fileHelper.exactWriteFile(path, JSON.stringify({ ...job, params }));
     },
     walkBorderGcode: async () => {
-      const { code, msg, reason } = await this.compute(this.framed, this.taskManager.tempTask.border, 'genFramingSync');
+      const { code, msg, reason } = await this.compute(this.framed, this.task.border, 'genFramingSync');
       if (code !== 0) throw reason ? new JobRefused(REFUSALS[reason]) : new Error(msg);
     },
   };
 
-  override async estimatedTime(): Promise<number> {
-    return Math.round(this.result?.duration ?? 0);
-  }
-
-  override async killGcodeWorker(): Promise<void> {
-    await this.contexts.deviceContext.kvq.killGcodeGenerate();
-  }
-
-  override async getProcessPreviewShot(): Promise<void> {
+  async takePreviewShot(): Promise<void> {
     const { canvas = this.contexts.appContext.editorStore.canvas!, preview } = this.prepared ?? {};
     const url = preview ?? (await takePreview(canvas));
-    if (url) await this.contexts.deviceContext.fileHelper.writeData(this.taskManager.tempTask.preview, url);
+    if (url) await this.contexts.deviceContext.fileHelper.writeData(this.task.preview, url);
   }
 
-  /** The job that the machine has, which the project may have left behind. */
-  override postOriginGcode2GcodeViewer(): void {
-    const { gcodePath } = this.taskManager.getTask(this.deviceInfo.snCode);
-    // One that another computer has sent can't be drawn.
-    const gcode = this.contexts.deviceContext.fs.isExists(gcodePath) ? gcodePath : [];
-    window.postMessage({ type: 'gcode', data: { gcode } }, location.origin);
-  }
-
-  override async exportGcode(path = ''): Promise<void> {
+  async export(path: string): Promise<void> {
     const { fileHelper } = this.contexts.deviceContext;
     const name = this.contexts.appContext.projectName.replace(/\.[^.]*$/, '') || 'job';
     const save = { defaultPath: `${name}.gc`, filters: [{ name: 'G-code', extensions: ['gc'] }] };
-    await fileHelper.saveLargeFile(path || this.next.task.gcodePath, `${name}.gc`, true, {
-      save,
-      saveAs: true,
-    });
+    await fileHelper.saveLargeFile(path, `${name}.gc`, true, { save, saveAs: true });
   }
 }

@@ -4,7 +4,6 @@ import type { MachineHandle } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import { COMMAND, OK } from '@/protocol/machine-commands';
 import { CONNECT_TYPE } from '@/protocol/processing';
-import type { MachineConnection } from './connection';
 import type { MachineExtension } from './machine-extension';
 import { JobSending } from './sending';
 import { digestOf, isMeasuredLast, noteMeasured } from './surface/measured-here';
@@ -136,8 +135,7 @@ it('sends no job to a head that was changed while the cable held the connection'
 });
 
 it('gives each file from elsewhere a name of its own, since orders go by the name of a job', async () => {
-  const { machine } = ext as unknown as { machine: MachineConnection };
-  for (const gcode of ['a.gcode', 'b.gcode']) void new JobSending(contexts, machine).send({ id: '', gcode });
+  for (const gcode of ['a.gcode', 'b.gcode']) void new JobSending(contexts, ext.connection).send({ id: '', gcode });
   await vi.waitFor(() => expect(new Set(transfers.map(({ name }) => name)).size).toBe(2));
 });
 

@@ -50,7 +50,7 @@ export class Ext extends QueueingPrinter {
     this.activeView = false;
   }
 
-  protected override follow(told: MachineStatus): void {
+  override follow(told: MachineStatus): void {
     super.follow(told);
     const status = told.status === PROCESSING_EVENT.SLEEP ? DTDeviceMode.P_SLEEP : DTDeviceMode.P_IDLE;
     this.isAsleep.value = status === DTDeviceMode.P_SLEEP;
@@ -138,7 +138,7 @@ export class Ext extends QueueingPrinter {
       if (isExportGcode) return { code: 0, outputFile, fileSize, snapShotScale: 4 };
       const { gcodePath } = this.taskManager.tempTask;
       await this.contexts.deviceContext.fs.copyFile(outputFile, gcodePath);
-      this.result = result;
+      this.builder.result = result;
       return { code: 0, outputFile: gcodePath, fileSize, snapShotScale: 4 };
     },
     walkBorderGcode: async () => {},

@@ -21,7 +21,7 @@ export class QueueingPrinter extends extensionOf(printer) {
     return waits ? { ...report, taskId, status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, time: 0 } : report;
   }
 
-  protected override follow(told: MachineStatus): void {
+  override follow(told: MachineStatus): void {
     const report = this.readReport(told);
     super.follow(report);
     if (report.prints) this.list.follow(report.prints);

@@ -108,7 +108,7 @@ export class Ext extends extensionOf(cutter) {
     return { tangentLineData: this.tangentLine.getTangentLineDataById() };
   }
 
-  protected override leadInsOf(elements: readonly SceneElement[], canvas: QCanvas): Map<string, number[][]> {
+  override leadInsOf(elements: readonly SceneElement[], canvas: QCanvas): Map<string, number[][]> {
     const { lines, isAll } = this.tangentLine.linesToCut(elements, canvas);
     if (!isAll) this.warn('ext.lead_ins_left_out');
     return lines;
