@@ -89,8 +89,9 @@ export const createGuide = () => ({
       stepMark: true,
       gtmPage: 3,
       element: '#process-entrance-btn',
-      // "Framing" lies above it: the step before has just told of it, and whoever wants to try it may.
-      elementPadding: '42px 0 0',
+      // "Framing" lies above it: the step before has just told of it, and whoever wants to try it may. The tip points at the
+      // middle of the frame, so that has the same room below.
+      elementPadding: '42px 0',
       delayHighLight: 300,
       trigger: 'click',
       tooltips: 'ext.guide.process_tip',
