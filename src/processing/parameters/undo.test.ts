@@ -14,7 +14,6 @@ import { DataSourceManage } from './data-source-manage';
 import { useDataSource } from './use-data-source';
 import { inRandomRounds } from '../../../tests/helpers/random';
 
-const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
 const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
 
 /** With a machine, for which elements have parameters. */
@@ -55,6 +54,7 @@ it(
           drawn: editor.canvas!.getMultiDisplayJSON('all').sort((one, other) => one.id!.localeCompare(other.id!)),
         });
       const start = record();
+      const offered = () => source.getProcessingTypes({ mode: deviceValues.mode, imageType: 'VECTOR' });
 
       vi.useFakeTimers({ toFake: ['Date'] });
       for (let step = 0; step < 500; step++) {
@@ -62,7 +62,7 @@ it(
         const kind = random.next();
         if (kind < 0.2) select(random.pick([['a'], ['b'], ids, ['b', 'c']]));
         else if (kind < 0.25) editor.canvas!.updateDisplayObjectsAttributes({ x: random.below(200) });
-        else if (kind < 0.4) elementDataHandler('processingType', random.pick(TYPES));
+        else if (kind < 0.4) elementDataHandler('processingType', random.pick(offered()).value);
         else if (kind < 0.7) elementDataHandler(random.pick(['power', 'speed', 'repeat']), 1 + random.below(20));
         else if (kind < 0.8)
           elementDataHandler('materialType', { type: SCHEME, data: { power: 7, speed: 70, repeat: 7 } });
