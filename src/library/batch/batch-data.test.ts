@@ -2,6 +2,7 @@
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
 import { delay } from '@/platform/async';
 import { addFeature } from '@/project/feature';
 import { neighbours } from '@/project/neighbours';
@@ -15,6 +16,7 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { mount } from '@/ui/testing/mount';
 import { ResultCanvases } from './arrange/result-canvases';
 import { saveCanvasData } from './arrange/write-results';
 import { BatchTemplateService } from './batch-template-service';
@@ -33,6 +35,7 @@ import {
 import { collectRows } from './files/export-table';
 import { readPastedCells } from './files/pasted-cells';
 import { ECanvasType } from './names';
+import BatchTableView from './wizard/batch-table.vue';
 import { useBatchTable } from './wizard/use-batch-table';
 
 const PIXEL = 'data:image/png;base64,iVBORw0KGgo=';
@@ -736,6 +739,25 @@ it('lets the mask of a picture on a new canvas be processed like the template’
   await saveCanvasData(data, [{ records: [picture], groups: [['copy of photo']] }]);
   const [{ displayJSONs }] = setDisplays.mock.calls[0];
   expect(displayJSONs).toMatchObject([{ sourceId: 'photo' }, { id: 'copy of mask', sourceId: 'mask' }]);
+});
+
+it('writes nothing over the last name when somebody types on after it', async () => {
+  data.addVar(variable('name'));
+  const table = useBatchTable(data);
+  const { root, unmount } = await mount(BatchTableView, { table });
+  const press = async (key: string, at = root.querySelector('[role=grid]')!) => {
+    at.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    await nextTick();
+  };
+  const field = () => root.querySelector('textarea');
+  table.select(0, 0);
+  await press('Z');
+  field()!.value = 'Zoë';
+  field()!.dispatchEvent(new Event('input'));
+  await press('Enter', field()!);
+  await press('A');
+  expect([texts(data.tableData.top), field()]).toEqual([[['Zoë']], null]);
+  unmount();
 });
 
 it('fills cells from the chosen one on with those of another table, in one step', () => {
