@@ -2,6 +2,7 @@ import type { App } from 'vue';
 import * as form from './form';
 import { SvgIcon } from './icons';
 import * as inputs from './inputs';
+import { letFieldsSelect } from './inputs/field-selection';
 import { pressOnceWithEnter } from './inputs/held-enter';
 import { tellScreenReaders } from './inputs/tell-readers';
 import { leaveKeysToInputMethod } from './inputs/input-method';
@@ -90,6 +91,7 @@ export const kvxUI = {
     components.install(app);
     leaveKeysToInputMethod();
     pressOnceWithEnter();
+    letFieldsSelect();
     tellScreenReaders();
     endTipsWithPress();
   },
