@@ -34,6 +34,8 @@ const DialogInputContent = defineComponent({
   },
 });
 
+const ACTIONS = { display: 'flex', gap: '12px', justifyContent: 'flex-end', marginTop: '16px' };
+
 /** Asks for a line of text. Neither the mask nor Escape throws it away. */
 export function createDialogInput(request: {
   dialog: Pick<ModalApi, 'create'>;
@@ -83,7 +85,7 @@ export function createDialogInput(request: {
         options: { ...contentOptions, confirm },
         ref: part => (content = part as typeof content),
       }),
-      h('div', { class: 'dialog-input__actions' }, [
+      h('div', { class: 'dialog-input__actions', style: ACTIONS }, [
         h(
           NButton,
           {
