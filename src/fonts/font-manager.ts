@@ -4,6 +4,9 @@ import { splitTextToLines } from '@/canvas/model/text/characters';
 import { formsOfLine, strokesOfLine } from '@/canvas/model/text/letter-forms';
 import { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
 import { rangesHave } from './code-points';
+import { assetUrl, type FontEnvironment, loadFontBuffer } from './font-environment';
+import { englishName, type FontFileFace } from './font-face';
+import { readFontFile } from './font-file';
 import {
   codePointsOf,
   compose,
@@ -13,11 +16,20 @@ import {
   scaleFontInfo,
   scaleGlyph,
 } from './glyph-data';
-import { fontKey } from './known-font';
+import { fontKey, KnownFont } from './known-font';
+import { type FontName, ListedFonts } from './listed-fonts';
+import { ParsedFontCache } from './parsed-font-cache';
 import { PLATFORM_FALLBACKS } from './platform-fallbacks';
 import { getTextFontAttrs, textFontAttrsToFontData, toTextFontAttrs } from './text-font-attributes';
-import { type FontData, type FontInfo, FontSource, type GlyphData, type GlyphSet, type TextFontAttrs } from './types';
-import { OpenedFonts } from './opened-fonts';
+import {
+  type FontData,
+  type FontInfo,
+  FontSource,
+  type GlyphData,
+  type GlyphSet,
+  type SubFontRecord,
+  type TextFontAttrs,
+} from './types';
 
 export interface TextGlyphsRequest extends TextFontAttrs {
   text: string;
@@ -57,7 +69,120 @@ const isGlyph = ({ dPath, advanceWidth, bbox }: Partial<GlyphData>): boolean =>
  * Knows every font that the application may use, and answers the outline and the metrics of any character, from other
  * fonts where the wanted one lacks it. `preloadTextGlyphs` finds them, `getTextGlyphsSync` then answers at once.
  */
-export class FontManager extends OpenedFonts {
+export class FontManager extends ListedFonts {
+  currentFont: FontData | undefined;
+  readonly #parsed = new ParsedFontCache();
+  readonly #known = new Map<string, KnownFont>();
+
+  constructor(environment: FontEnvironment) {
+    super(environment);
+    for (const font of [DEFAULT_FONT, FALLBACK_FONT]) this.#parsed.setPersistent(fontKey(font));
+  }
+
+  #know(font: FontData): KnownFont {
+    const key = fontKey(font);
+    const known = this.#known.get(key) ?? new KnownFont();
+    this.#known.set(key, known);
+    return known;
+  }
+
+  /** So that the first text needn't wait. The large fallback font is opened by the first character that needs it. */
+  async openDefaultFont(): Promise<void> {
+    if (!(await this.resolveFont(DEFAULT_FONT))) console.error('The default font is missing.');
+  }
+
+  /**
+   * Called before stored texts are shown. A font that isn't listed may have been installed since, or its drive was away
+   * while the list was read. One whose file can't be read counts as lost, so that the user decides.
+   */
+  async findFontsOf(records: { type?: string; style?: unknown }[]): Promise<void> {
+    const texts = withMasks(records).filter(({ type }) => type === 'TEXT');
+    const wanted = new Map(
+      texts.flatMap(text => {
+        const font = getTextFontAttrs(text);
+        const isComplete = font.fontFamily && font.fontSubfamily && font.fontSource;
+        return isComplete ? [[fontKey(textFontAttrsToFontData(font)), font] as const] : [];
+      }),
+    );
+    // Nobody else waits until all fonts of the computer are known.
+    if (wanted.size === 0) return;
+    await this.getGroupedFontList();
+    const missed = [...wanted].filter(([, font]) => !this.getFont(font));
+    if (missed.length) await this.getNewFontList();
+    // Others stood for them while they weren't there.
+    for (const [key, font] of missed) if (this.getFont(font)) this.#known.delete(key);
+    for (const font of wanted.values()) {
+      const data = textFontAttrsToFontData(font);
+      if (this.getFont(font) && !(await this.resolveFont(data))) this.#know(data).isUnreadable = true;
+    }
+  }
+
+  getFont(attributes: FontName): SubFontRecord | undefined {
+    const listed = this.listed(attributes);
+    return listed && this.#known.get(fontKey(listed))?.isUnreadable ? undefined : listed;
+  }
+
+  /** What stands in for a font that isn't there: the same one of the other source, else the default font. */
+  getSubstitutedFontData(attributes: TextFontAttrs): TextFontAttrs | undefined {
+    if (!this.loaded || this.getFont(attributes)) return undefined;
+    const fontSource = attributes.fontSource === FontSource.SYSTEM ? FontSource.BUILD_IN : FontSource.SYSTEM;
+    const other = { ...attributes, fontSource };
+    return this.getFont(other) ? other : toTextFontAttrs(DEFAULT_FONT);
+  }
+
+  // ---- parsed fonts
+
+  _getCachedFont(font: FontData): FontFileFace | undefined {
+    return this.#parsed.get(fontKey(font));
+  }
+
+  async resolveFont(font: FontData): Promise<FontFileFace | undefined> {
+    const key = fontKey(font);
+    const parsed = this.#parsed.get(key);
+    if (parsed) return parsed;
+    const known = this.#know(font);
+    known.opening ??= this.#openFont(font).finally(() => (known.opening = undefined));
+    const face = await known.opening;
+    if (face) {
+      this.#parsed.set(key, face);
+      known.isUnreadable = false;
+    } else console.warn('font is not available', font);
+    return face;
+  }
+
+  async #openFont({ familyName, subfamilyName, source, path }: FontData): Promise<FontFileFace | undefined> {
+    const file = path ?? this.getFontPathInList(familyName, subfamilyName, source);
+    if (!file) return undefined;
+    const bytes = await loadFontBuffer(
+      source === FontSource.BUILD_IN ? assetUrl(file, this.environment) : file,
+      this.environment,
+    );
+    if (!bytes) return undefined;
+    try {
+      const faces = await readFontFile(bytes);
+      const named = faces.filter(face => englishName(face.subfamilyNames) === subfamilyName);
+      const face = named.find(({ familyNames }) => englishName(familyNames) === familyName) ?? named[0];
+      if (!face) console.warn(`There has no actual font of [${familyName}, ${subfamilyName}]`);
+      return face;
+    } catch (error) {
+      console.warn('ignore createFont fail', error);
+      return undefined;
+    }
+  }
+
+  setCurrentFont(font: FontData): void {
+    if (this.currentFont && fontKey(this.currentFont) === fontKey(font)) return;
+    this.clearCurrentFont();
+    this.#parsed.setPersistent(fontKey(font));
+    this.currentFont = font;
+  }
+
+  clearCurrentFont(): void {
+    const key = this.currentFont && fontKey(this.currentFont);
+    if (key && key !== fontKey(DEFAULT_FONT) && key !== fontKey(FALLBACK_FONT)) this.#parsed.cancelPersistent(key);
+    this.currentFont = undefined;
+  }
+
   // ---- glyphs
 
   /** Where a character is looked for, in this order. */
@@ -119,7 +244,7 @@ export class FontManager extends OpenedFonts {
 
   /** In such a font whole strokes are drawn in place of their letters; one that it can't draw is left out. */
   #strokesOf(font: FontData, strokes: readonly string[]): GlyphSet['glyphData'] {
-    const known = this.know(font);
+    const known = this.#know(font);
     const drawn: GlyphSet['glyphData'] = {};
     if (!known.hangsLetters) return drawn;
     const face = this._getCachedFont(font);
@@ -136,7 +261,7 @@ export class FontManager extends OpenedFonts {
     const font = textFontAttrsToFontData(request);
     // What is found now, the text keeps: without the list, no font is but the default one and its stand-in.
     if (!this.loaded && fontKey(font) !== fontKey(DEFAULT_FONT)) await this.getGroupedFontList();
-    const known = this.know(font);
+    const known = this.#know(font);
     // The metrics of the font itself are needed even where another one has the glyphs.
     if (!known.info) {
       const own = await this.resolveFont(font);
@@ -159,26 +284,26 @@ export class FontManager extends OpenedFonts {
         found = await this.#findGlyph(font, character);
       }
       const { font: owner, glyph, has } = found ?? { font: DEFAULT_FONT, glyph: replacementGlyph(), has: false };
-      known.used.set(character, { glyph: this.know(owner).keep(character, glyph, has), has });
+      known.used.set(character, { glyph: this.#know(owner).keep(character, glyph, has), has });
     }
   }
 
   /** The characters of a text that no font has: boxes would stand for them. */
   async findMissing(request: TextGlyphsRequest): Promise<string[]> {
     await this.preloadTextGlyphs(request);
-    const { used } = this.know(textFontAttrsToFontData(request));
+    const { used } = this.#know(textFontAttrsToFontData(request));
     return [...this.#charactersOf(request)].filter(character => used.get(character)?.has === false);
   }
 
   #glyphSync(font: FontData, character: string): GlyphData | undefined {
-    const used = this.know(font).used.get(character);
+    const used = this.#know(font).used.get(character);
     if (used) return used.glyph;
     const parts = codePointsOf(character);
     let missingSign: GlyphData | undefined;
     for (const candidate of this.fontsForSearchGlyph(font)) {
       const face = this._getCachedFont(candidate);
       if (!face) continue;
-      const known = this.know(candidate);
+      const known = this.#know(candidate);
       const drawn = known.drawn(character);
       if (drawn) return drawn;
       const glyph = readGlyph(face, character, CACHED_SIZE);
@@ -206,7 +331,7 @@ export class FontManager extends OpenedFonts {
 
   /** Empty while neither the font nor the default one has been loaded; the default one's own is known at any time. */
   getFontInfo(font: FontData, size: number): FontInfo {
-    const known = this.know(font);
+    const known = this.#know(font);
     let { info } = known;
     if (!info) {
       const own = this._getCachedFont(font);
@@ -241,7 +366,7 @@ export class FontManager extends OpenedFonts {
   #takeGlyphsOf(text: string, record: StoredText): void {
     const font = getTextFontAttrs(record);
     const brought = record.fontData?.glyphData ?? {};
-    const { used } = this.know(textFontAttrsToFontData(font));
+    const { used } = this.#know(textFontAttrsToFontData(font));
     for (const character of this.#charactersOf({ ...font, text })) {
       const sign = used.get(character);
       if (!sign || sign.has || !Object.hasOwn(brought, character)) continue;
