@@ -1,6 +1,6 @@
 import type { Bounds } from '@/geometry/bounds';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
-import type { PathData, PathDataOptions } from '@/geometry/path-data';
+import { PathData, type PathDataOptions } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { matrixToArray } from '@/geometry/transforms';
@@ -16,7 +16,6 @@ import {
   normalizePaint,
   POINT_TO_MM,
 } from './display-style';
-import { elementToPathData } from './element-path';
 import {
   decomposeMatrix,
   getMatrixWithin,
@@ -164,7 +163,15 @@ export function ElementOf<Base extends NodeClass>(Base: Base) {
 
     /** The outline as a path in the element's own coordinates. */
     toPathData(options?: OutlineOptions): PathData {
-      return elementToPathData(this, options);
+      const path = new PathData(options?.unArc === undefined ? undefined : { unArc: options.unArc });
+      this.addOutline(path);
+      return path;
+    }
+
+    /** Each kind adds what it draws; of one that says nothing, the box counts. */
+    addOutline(path: PathData): void {
+      const { x, y, width, height } = this.getLocalBounds();
+      path.rect(x, y, width, height);
     }
 
     toPathString(options?: OutlineOptions): string {

@@ -9,7 +9,7 @@ import { DIContainer, SKIA_BOOL_WORKER } from './core';
 import { deepCopy, mergeDeep } from './deep-copy';
 import type { CanvasElement, ElementRecord } from './element';
 import { pickInheritableAttributes } from './inherited-attributes';
-import type { ElementConfig } from './coloured-graphic';
+import type { ElementConfig } from './graphic';
 import { createDisplayByType } from './kinds';
 import type { PathElement } from './path-element';
 

@@ -11,8 +11,7 @@ import { SceneNode, SpriteNode } from '../../scene';
 import { ImageDataSource } from '../image-data-source';
 import { deepCopy } from '../deep-copy';
 import { ElementOf, type ElementRecord, type OutlineOptions, type StrokeDisplay } from '../element';
-import type { QGraphic } from '../graphic';
-import type { ElementConfig } from '../coloured-graphic';
+import type { ElementConfig, QGraphic } from '../graphic';
 import { getImageSize } from '../images';
 import { createDisplayByType } from '../kinds';
 import {

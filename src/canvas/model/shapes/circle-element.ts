@@ -1,17 +1,18 @@
 import { Matrix } from '@/geometry/matrix';
-import type { PathData } from '@/geometry/path-data';
+import { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, OutlineOptions, SvgDataOptions, SvgNode } from '../element';
-import { CIRCLE_SMOOTH_FACTOR } from '../element-path';
-import { QGraphic } from '../graphic';
-import type { ElementConfig } from '../coloured-graphic';
+import { QGraphic, type ElementConfig } from '../graphic';
 import { getDraggedBox } from './drag';
 import { getSvgLength } from './svg-lengths';
 
-/** An ellipse, drawn a hundred times larger than it is shown. */
+/** The shape is drawn this much larger, and the element scaled down. */
+const CIRCLE_SMOOTH_FACTOR = 100;
+
+/** An ellipse, whose curves stay smooth however far it is magnified. */
 export class CircleElement extends QGraphic {
   /** While the circle is dragged out: mirrors its path towards the pointer. */
   _pathDataFixupMatrix: Matrix | null = null;
@@ -138,6 +139,15 @@ export class CircleElement extends QGraphic {
         transform: `${node.attrs.transform} scale(${CIRCLE_SMOOTH_FACTOR})`,
       },
     };
+  }
+
+  /** As large as it is shown: the number of its curves, and so of its nodes, follows from that. */
+  override addOutline(path: PathData): void {
+    const [scaleX, scaleY] = [Math.abs(this.scale.x) || 1, Math.abs(this.scale.y) || 1];
+    const [rx, ry] = [(this.originWidth / 2) * scaleX, (this.originHeight / 2) * scaleY];
+    const shown = new PathData(path.options);
+    shown.ellipse(rx, ry, rx, ry);
+    shown.transform(new Matrix().scale(1 / scaleX, 1 / scaleY)).forEachCommand(command => path.addCommand(command));
   }
 
   override toPathData(options?: OutlineOptions): PathData {

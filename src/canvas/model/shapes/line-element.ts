@@ -1,11 +1,11 @@
+import type { PathData } from '@/geometry/path-data';
 import { Point, type PointLike } from '@/geometry/point';
 import type { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
-import { QGraphic } from '../graphic';
-import type { ElementConfig } from '../coloured-graphic';
+import { QGraphic, type ElementConfig } from '../graphic';
 import { getSvgLength, getSvgPoints } from './svg-lengths';
 
 /** Upright and level lines have an extent all the same, or they couldn't be scaled. */
@@ -109,6 +109,11 @@ export class LineElement extends QGraphic {
   embedPolyline(polyline: Element): void {
     const [x1 = 0, y1 = 0, x2 = x1, y2 = y1] = getSvgPoints(polyline);
     this.#embed(x1, y1, x2, y2);
+  }
+
+  override addOutline(path: PathData): void {
+    path.moveTo(0, 0);
+    path.lineTo(this.endPoint.x, this.endPoint.y);
   }
 
   getSVGShapeAttrs(): Record<string, number> {

@@ -2,6 +2,7 @@ import { mirrorPoint } from '@/geometry/bezier';
 import type { Bounds } from '@/geometry/bounds';
 import { Matrix } from '@/geometry/matrix';
 import type { PathCommand } from '@/geometry/path-command';
+import type { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
 import type { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -100,6 +101,13 @@ export class PenElement extends ContainerElement {
     for (let i = 1; i < points.length; i++) segment(i - 1, i);
     if (this.isClosePath) segment(points.length - 1, 0);
     return commands;
+  }
+
+  override addOutline(path: PathData): void {
+    const commands = this.generateCommands();
+    for (const command of commands) path.addCommand(command);
+    // Without a close, a stroke would get two ends there instead of a corner.
+    if (this.isClosePath && commands.length) path.closePath();
   }
 
   draw(): void {

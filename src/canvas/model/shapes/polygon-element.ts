@@ -3,8 +3,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import { ShapePath, type SceneNode } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
-import { QGraphic } from '../graphic';
-import type { ElementConfig } from '../coloured-graphic';
+import { QGraphic, type ElementConfig } from '../graphic';
 
 /** A polygon, or an open line of several points. */
 export class PolygonElement extends QGraphic {

@@ -5,8 +5,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, OutlineOptions, SvgDataOptions, SvgNode } from '../element';
-import { QGraphic } from '../graphic';
-import type { ElementConfig } from '../coloured-graphic';
+import { QGraphic, type ElementConfig } from '../graphic';
 import { getDraggedBox } from './drag';
 import { getSvgLength } from './svg-lengths';
 
@@ -138,6 +137,12 @@ export class RectElement extends QGraphic {
   override getSVGData(options?: SvgDataOptions): SvgNode {
     const node = super.getSVGData(options);
     return { ...node, tag: 'rect', attrs: { ...node.attrs, ...this.getSVGShapeAttrs() } };
+  }
+
+  override addOutline(path: PathData): void {
+    const { width, height } = this.getLocalBounds();
+    if (this.radius) path.roundRect(0, 0, width, height, this.radius);
+    else path.rect(0, 0, width, height);
   }
 
   override toPathData(options?: OutlineOptions): PathData {

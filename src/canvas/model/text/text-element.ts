@@ -1,5 +1,7 @@
 import { has, isEqual } from 'lodash-es';
 import { Bounds } from '@/geometry/bounds';
+import { Matrix } from '@/geometry/matrix';
+import type { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -7,17 +9,18 @@ import { PaintType } from '../../enums';
 import { Picture, type SceneNode } from '../../scene';
 import { deepCopy, mergeDeep } from '../deep-copy';
 import { clonePickDisplayStyle } from '../display-style';
-import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
+import type { ElementRecord, StrokeDisplay, SvgDataOptions, SvgNode } from '../element';
+import { QGraphic } from '../graphic';
 import { createDisplayByType } from '../kinds';
+import { WeldModule } from '../merge-paths';
 import type { PathElement } from '../path-element';
 import { createSurface } from '../surface';
 import { splitTextToLines } from './characters';
-import { isEmptyGlyphSet, type GlyphSet } from './glyph-set';
+import { type GlyphSet, isEmptyGlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
 import { TextGlyphs } from './text-glyphs';
-import { REFERENCE_EM, REFERENCE_FONT_SIZE, type CurveInfo, type TextMetrics } from './text-metrics';
+import { type CurveInfo, REFERENCE_EM, REFERENCE_FONT_SIZE, type TextMetrics } from './text-metrics';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE, type TextStyle } from './text-style';
-import { TextNodes } from './text-nodes';
 
 /** A change of these asks for other outlines. */
 const NO_REUSE_KEYS = ['style.fontFamily', 'style.fontSubfamily', 'style.fontSource'] as const;
@@ -40,16 +43,22 @@ const NODE_FIELDS = [
  * A text of one or more lines: one path for each character, laid out by `TextGlyphs` in a frame of 72 points. The
  * element's vertical scale carries the font size; stretching changes the horizontal one.
  */
-export class TextElement extends TextNodes {
+export class TextElement extends QGraphic {
+  text = DEFAULT_TEXT;
   /** As shown, so in capitals where the style asks for them. */
   lines: string[] = [];
+  style!: TextStyle;
   fontData: GlyphSet | null = null;
   curveInfo: CurveInfo | null = null;
   /** Without the space after the last character of each line. */
   metrics: TextMetrics | null = null;
+  inited = false;
   /** Where the alignment held the text before the last record was read. */
   anchorLocalX: number | undefined = undefined;
   isEditing = false;
+  readonly #weld = new WeldModule();
+  #weldDisabled = false;
+  #welding: Promise<void> = Promise.resolve();
   /** By character, so that typing builds only what is new. */
   #nodes = new Map<string, PathElement[]>();
 
@@ -60,6 +69,35 @@ export class TextElement extends TextNodes {
     this.parseJSON(mergeDeep({ text: DEFAULT_TEXT, style: { ...DEFAULT_TEXT_STYLE } }, record));
     this.inited = true;
     this.shouldRedrawStroke = true;
+  }
+
+  get glyphNodes(): readonly PathElement[] {
+    return this.children as unknown as readonly PathElement[];
+  }
+
+  get isUppercase(): boolean {
+    return this.style.isUppercase;
+  }
+
+  get textMixUppercase(): string {
+    return this.isUppercase ? this.text.toUpperCase() : this.text;
+  }
+
+  get canWeld(): boolean {
+    return this.style.isWeld && !this.#weldDisabled && !this.#weld.isWeldCompute && this.#weld.weldSVG.length > 0;
+  }
+
+  /** What is seen: the welded outline or the single glyphs. */
+  get computedSVG(): readonly PathElement[] {
+    return this.canWeld ? (this.#weld.weldSVG as PathElement[]) : this.glyphNodes;
+  }
+
+  get fillRule(): string {
+    return this.computedSVG[0]?.fillRule ?? 'nonzero';
+  }
+
+  getLines(): string[] {
+    return splitTextToLines(this.text);
   }
 
   // ---- record
@@ -191,7 +229,7 @@ export class TextElement extends TextNodes {
   updateGradientFill(): void {
     const { fill, stroke } = this.displayStyle ?? {};
     if (this.isFillStyleVisible() && fill?.paintType === PaintType.GRADIENT)
-      this.restyle(this.glyphNodes, node => node.reDraw());
+      this.#restyle(this.glyphNodes, node => node.reDraw());
     if (this.isStrokeStyleVisible() && stroke?.paintType === PaintType.GRADIENT) this.shouldRedrawStroke = true;
   }
 
@@ -265,6 +303,162 @@ export class TextElement extends TextNodes {
     return this.isEditing || ((this.width > 0 || this.height > 0) && this.text.trim() !== '');
   }
 
+  // ---- weld
+
+  get weldDisabled(): boolean {
+    return this.#weldDisabled;
+  }
+  /** The text editing tool suspends welding while it edits. */
+  set weldDisabled(value: boolean) {
+    if (value && this.style.isWeld) this.weldCancel();
+    this.#weldDisabled = value;
+    if (!value) void this.weldRun();
+  }
+
+  weldRun(): Promise<void> {
+    return (this.#welding = this.#runWeld());
+  }
+
+  override whenReady(): Promise<void> {
+    return this.#welding;
+  }
+
+  async #runWeld(): Promise<void> {
+    if (!this.style.isWeld || this.#weldDisabled) return;
+    if (!this.glyphNodes.length) {
+      this.weldCancel();
+      return;
+    }
+    const [previous] = this.#weld.weldSVG;
+    try {
+      await this.weldOperation();
+    } catch (error) {
+      console.error('weld error:', error);
+    }
+    if (this.destroyed) return;
+    // A failed weld leaves the outline of the text as it was before: the glyphs are shown instead.
+    if (previous && this.#weld.weldSVG[0] === previous) this.weldCancel();
+    else this.initWeldSVG();
+  }
+
+  weldOperation(): Promise<void> {
+    const isSingleLine = TextGlyphs.isSingleLineFont(this.style.fontFamily, this.style.fontSubfamily);
+    this.recoverChildrenRender();
+    return this.#weld.weld(
+      [...this.glyphNodes],
+      this.worldTransform.clone(),
+      !isSingleLine,
+      clonePickDisplayStyle(this.displayStyle),
+    );
+  }
+
+  initWeldSVG(): void {
+    const [welded] = this.#weld.weldSVG;
+    if (!welded || !this.canWeld) return;
+    this.overlay = welded;
+    this.disableChildrenRender();
+    this.shouldRedrawStroke = true;
+  }
+
+  weldCancel(): void {
+    this.#weld.clear();
+    this.recoverChildrenRender();
+  }
+
+  disableChildrenRender(): void {
+    for (const node of this.glyphNodes) node.alpha = 0;
+  }
+
+  recoverChildrenRender(): void {
+    this.overlay = null;
+    for (const node of this.glyphNodes) node.alpha = 1;
+    this.shouldRedrawStroke = true;
+  }
+
+  override async asyncRenderComputeTask(): Promise<void> {
+    await super.asyncRenderComputeTask();
+    if (!this.style.isWeld || this.#weldDisabled) return;
+    await this.weldRun();
+    this.redrawStroke();
+  }
+
+  // ---- one box for all nodes
+
+  #box: Rectangle | null = null;
+
+  override getLocalBounds(out?: Rectangle): Rectangle {
+    return this.#box ? (out ?? new Rectangle()).copyFrom(this.#box) : super.getLocalBounds(out);
+  }
+
+  /** Gradients and strokes of every node ask for the text's box, for which all nodes are measured. No style moves them. */
+  #restyle(nodes: readonly PathElement[], restyle: (node: PathElement) => void): void {
+    const outer = this.#box;
+    this.#box = this.getLocalBounds();
+    try {
+      for (const node of nodes) restyle(node);
+    } finally {
+      this.#box = outer;
+    }
+  }
+
+  // ---- strokes of the print view: each node has its own
+
+  override get strokeDisplay(): StrokeDisplay | null {
+    return null;
+  }
+  override set strokeDisplay(_value: StrokeDisplay | null) {}
+
+  override _renderStrokeDisplay(): void {}
+
+  get #strokedNodes(): PathElement[] {
+    return this.style.isWeld ? [...this.glyphNodes, ...(this.#weld.weldSVG as PathElement[])] : [...this.glyphNodes];
+  }
+
+  override get shouldRedrawStroke(): boolean {
+    return this._shouldRedrawStroke && this.glyphNodes.some(node => node.shouldRedrawStroke);
+  }
+  override set shouldRedrawStroke(value: boolean) {
+    this._shouldRedrawStroke = value;
+    // The base class sets it before there is a text.
+    if (!value || !this.inited || !this.isPrintView) return;
+    this.#restyle(this.#strokedNodes, node => {
+      this.#placeStroke(node);
+      node.shouldRedrawStroke = true;
+    });
+  }
+
+  override redrawStroke(): void {
+    this.#restyle(this.computedSVG, node => {
+      this.#placeStroke(node);
+      node.redrawStroke();
+      node.shouldRedrawStroke = false;
+    });
+  }
+
+  #placeStroke(node: PathElement): void {
+    node.relativeParentTransform = () => this.parent?.worldTransform;
+    const { parentBound, toParentPosition } = this.getTransformedLocalBoundInfo(node);
+    const display = node.strokeDisplay ?? node;
+    display.parentBounds = parentBound;
+    display.toParentPosition = toParentPosition;
+  }
+
+  /** The text's box and a node's place in it, as large and as skewed as they are seen, but not turned. */
+  getTransformedLocalBoundInfo(node: SceneNode) {
+    const matrix = Matrix.from({ ...this.localTransform, tx: 0, ty: 0 }).rotate(-this.rotation);
+    const { x, y, width, height } = this.getLocalBounds();
+    const corner = matrix.apply({ x, y });
+    return {
+      parentBound: {
+        x: corner.x,
+        y: corner.y,
+        width: width * Math.hypot(matrix.a, matrix.b),
+        height: height * Math.hypot(matrix.c, matrix.d),
+      },
+      toParentPosition: matrix.apply({ x: node.x, y: node.y }),
+    };
+  }
+
   // ---- what the visible nodes answer
 
   override highlightBound(event?: unknown): void {
@@ -278,6 +472,10 @@ export class TextElement extends TextNodes {
   override reset(): void {
     this.isHighlight = false;
     for (const node of this.computedSVG) node.reset();
+  }
+
+  override addOutline(path: PathData): void {
+    for (const node of this.computedSVG) path.addString(node.dPath, node.localTransform);
   }
 
   override getRealPoints(container?: SceneNode | null): PointLike[][] {
@@ -320,22 +518,22 @@ export class TextElement extends TextNodes {
   }
 
   parseNodeJSON(record: ElementRecord): void {
-    this.restyle(this.strokedNodes, node => node.parseJSON(record));
+    this.#restyle(this.#strokedNodes, node => node.parseJSON(record));
   }
 
   override reDraw(): void {
-    this.restyle(this.strokedNodes, node => node.reDraw());
+    this.#restyle(this.#strokedNodes, node => node.reDraw());
   }
 
   override toggleFill(isFill = this.isFill): void {
     this.isFill = isFill;
     // The base class calls it while it reads the first record, before there is a style.
     if (!this.style) return;
-    for (const node of this.weld.weldSVG as PathElement[]) {
+    for (const node of this.#weld.weldSVG as PathElement[]) {
       node.layerColor = this.layerColor;
       Object.assign(node.config, this.config);
     }
-    this.restyle(this.strokedNodes, node => node.toggleFill(isFill));
+    this.#restyle(this.#strokedNodes, node => node.toggleFill(isFill));
   }
 
   override end(): void {
@@ -355,7 +553,7 @@ export class TextElement extends TextNodes {
   override destroy(options?: unknown): void {
     if (this.destroyed) return;
     super.destroy(options);
-    this.weld.clear();
+    this.#weld.clear();
     this.#nodes.clear();
   }
 }
