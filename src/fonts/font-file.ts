@@ -113,7 +113,7 @@ function faceGlyph(glyph: Fontkit.Glyph): FaceGlyph {
   };
 }
 
-/** The word that tells whether they do. */
+/** Where a font hangs its letters on one another, the first of these lie above the line. */
 const HANGING = 'محبت';
 
 const orEmpty = <T>(read: () => T, fallback: T): T => {

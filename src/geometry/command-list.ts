@@ -11,6 +11,12 @@ const MOST_VALUES = 7;
 const NO_KINDS = new Uint8Array(0);
 const NO_NUMBERS = new Float64Array(0);
 
+/** A command as a record of its own; only as many values count as its kind has. */
+export const commandOf = (kind: number, values: number[]): PathCommand => ({
+  type: TYPES[kind],
+  values: values.slice(0, VALUE_COUNTS[kind]),
+});
+
 /**
  * Path commands in two flat lists of numbers. A record for each would take several times the time and the memory, which
  * counts for traced pictures with hundreds of thousands of points.

@@ -1,6 +1,6 @@
 import { arcToCurves, isArcCommandDegenerate } from './arc';
 import { NODE_TOLERANCE } from './closed';
-import { CommandKind, CommandList, type CommandVisitor } from './command-list';
+import { CommandKind, CommandList, commandOf, type CommandVisitor } from './command-list';
 import type { CurveSettingsOptions } from './curve-settings';
 import {
   ApproximateBoundsCollector,
@@ -50,6 +50,7 @@ export type PathWalk = PathCommandWalker | { path: PathConsumer; unArc?: boolean
 export class PathData {
   readonly options: PathDataOptions;
   private list = new CommandList();
+  /** Take the place of the list once somebody has looked at them. */
   private records: PathCommand[] | undefined;
   private startX = 0;
   private startY = 0;
@@ -177,49 +178,48 @@ export class PathData {
     return this;
   }
 
+  private append(kind: number, a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0): void {
+    if (this.records) this.records.push(commandOf(kind, [a, b, c, d, e, f, g]));
+    else this.list.push(kind, a, b, c, d, e, f, g);
+  }
+
   moveTo(x: number, y: number): void {
-    if (this.records) this.records.push({ type: 'M', values: [x, y] });
-    else this.list.push(CommandKind.Move, x, y);
+    this.append(CommandKind.Move, x, y);
     this.startX = this.x = x;
     this.startY = this.y = y;
   }
 
   lineTo(x: number, y: number): void {
-    if (this.records) this.records.push({ type: 'L', values: [x, y] });
-    else this.list.push(CommandKind.Line, x, y);
+    this.append(CommandKind.Line, x, y);
     this.x = x;
     this.y = y;
   }
 
   quadraticCurveTo(cpx: number, cpy: number, x: number, y: number): void {
-    if (this.records) this.records.push({ type: 'Q', values: [cpx, cpy, x, y] });
-    else this.list.push(CommandKind.Quadratic, cpx, cpy, x, y);
+    this.append(CommandKind.Quadratic, cpx, cpy, x, y);
     this.x = x;
     this.y = y;
   }
 
   bezierCurveTo(cp1x: number, cp1y: number, cp2x: number, cp2y: number, x: number, y: number): void {
-    if (this.records) this.records.push({ type: 'C', values: [cp1x, cp1y, cp2x, cp2y, x, y] });
-    else this.list.push(CommandKind.Cubic, cp1x, cp1y, cp2x, cp2y, x, y);
+    this.append(CommandKind.Cubic, cp1x, cp1y, cp2x, cp2y, x, y);
     this.x = x;
     this.y = y;
   }
 
   /** `rotation` in degrees, the flags 0 or 1, as in path text. */
   ellipticalArcTo(rx: number, ry: number, rotation: number, large: number, sweep: number, x: number, y: number): void {
-    const arc = { type: 'A', values: [rx, ry, rotation, large, sweep, x, y] };
     if (this.options.unArc) {
+      const arc = { type: 'A', values: [rx, ry, rotation, large, sweep, x, y] };
       for (const command of arcToCurves(arc, this.currentPoint)) this.addCommand(command);
       this.arcEnd = this.commandCount;
-    } else if (this.records) this.records.push(arc);
-    else this.list.push(CommandKind.Arc, rx, ry, rotation, large, sweep, x, y);
+    } else this.append(CommandKind.Arc, rx, ry, rotation, large, sweep, x, y);
     this.x = x;
     this.y = y;
   }
 
   closePath(): void {
-    if (this.records) this.records.push({ type: 'Z', values: [] });
-    else this.list.push(CommandKind.Close);
+    this.append(CommandKind.Close);
     this.x = this.startX;
     this.y = this.startY;
   }

@@ -40,8 +40,7 @@ export function getGraphicRealPoints(
   const flat = graphic.getOriginalPoints(new CurvePoints(container && exactCurves(scaleWithin(graphic, container))));
   let points: PointLike[] = [];
   for (let i = 0; i + 1 < flat.length; i += 2) {
-    if (Number.isNaN(flat[i]) || Number.isNaN(flat[i + 1]))
-      console.error('pathPointUtils combinePoints points is NaN!!');
+    if (Number.isNaN(flat[i]) || Number.isNaN(flat[i + 1])) console.error('A drawn point without a place:', graphic);
     else points.push({ x: flat[i], y: flat[i + 1] });
   }
   if (container) mapPointsToContainer(points, graphic, container);

@@ -37,17 +37,3 @@ export const drawnPoints = (path: string): { points: { length: number } } => ({
 });
 export const displayPointsOverSize = (elements?: readonly { points: { length: number } }[] | null): boolean =>
   elements?.some(({ points }) => points.length > MOST_POINTS) ?? false;
-
-// ---- tracing that takes too long
-
-const stops = new Map<string | number, (() => void)[]>();
-
-export function addCallback(key: string | number, _ignored: unknown, stop: () => void): void {
-  stops.set(key, [...(stops.get(key) ?? []), stop]);
-}
-export function terminateTask(key: string | number): void {
-  const tasks = stops.get(key) ?? [];
-  stops.delete(key);
-  for (const stop of tasks) stop();
-}
-export const clearTaskList = (): void => stops.clear();

@@ -39,7 +39,7 @@ export const viewCommands = defineCommands({
   deletePhoto: {
     labelKey: 'device.ext.del_local_pic',
     visible: () => Boolean(canvasEntry()?.isHasCloseImg),
-    run: () => (neighbours.device.ext as { delLocalPic?(): unknown } | null | undefined)?.delLocalPic?.(),
+    run: () => neighbours.device.ext?.delLocalPic?.(),
   },
 
   deleteGuide: {

@@ -45,7 +45,7 @@ export const useOperationStore = defineStore('operationHistory', () => {
       historyManager.replace(id, record);
       follow();
     },
-    /** Settles when the step is undone; `source` names the control that asked. */
+    /** Settles when the step is undone. Callers may say which control asked; nothing depends on it. */
     async undo(_source?: UndoOrRedoElementIds): Promise<void> {
       await historyManager.undo();
     },
@@ -76,7 +76,7 @@ export const useOperationStore = defineStore('operationHistory', () => {
 function checkHasRepeatRecord(key: Record<string, unknown>): boolean {
   const { lastCacheValues, isStackPointerTop } = useOperationStore();
   const repeats = isStackPointerTop && isEqual(lastCacheValues, key);
-  if (repeats) console.warn('[lastCacheValues]: 加工模式数据重复操作，不记录操作栈');
+  if (repeats) console.warn('A change of parameters that repeats the last one is not recorded.');
   return repeats;
 }
 

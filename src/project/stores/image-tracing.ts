@@ -3,14 +3,7 @@ import { createSurface } from '@/canvas/model/surface';
 import type { EditablePicture, TracedColour } from '@/canvas/q-canvas/image-process';
 import type { AddCallback } from '@/workers/worker-pool';
 import { QCanvasManager } from '../canvases/registry';
-import {
-  addCallback,
-  clearTaskList,
-  displayPointsOverSize,
-  drawnPoints,
-  enableToFillSvg,
-  terminateTask,
-} from '../traced-paths';
+import { displayPointsOverSize, drawnPoints, enableToFillSvg } from '../traced-paths';
 
 export const TraceType = { IMAGE_TRACING: 'imageTracing', CENTER_TRACING: 'centerTracing' } as const;
 export type TraceType = (typeof TraceType)[keyof typeof TraceType];
@@ -39,6 +32,19 @@ interface Trace {
 
 type TraceResult = string | (string | { path: string | string[]; color?: string })[];
 
+/** The tasks of workers that one trace is made of. Later ones begin when the first have ended. */
+class TraceTasks {
+  #stops: (() => void)[] = [];
+  #isStopped = false;
+
+  readonly add: AddCallback = (_, stop) => (this.#isStopped ? stop() : this.#stops.push(stop));
+
+  stop(): void {
+    this.#isStopped = true;
+    for (const stop of this.#stops.splice(0)) stop();
+  }
+}
+
 const LONGEST_CENTRE_TRACE = 60_000;
 /**
  * Of more pixels mostly come more lines than can be filled. What is still too much then is traced in a smaller copy, and
@@ -60,13 +66,12 @@ function readTraced(surface: HTMLCanvasElement, most: number): { pixels: ImageDa
   return { pixels: traced.getContext('2d')!.getImageData(0, 0, traced.width, traced.height), scale };
 }
 
-/** Nothing when the picture gives no lines that could be used, or when the trace was cancelled: by its key. */
+/** Nothing when the picture gives no lines that could be used, or when the trace was stopped. */
 async function tracePicture(
   surface: HTMLCanvasElement,
   type: TraceType,
   params: TraceParams,
-  key: string,
-  addTask: AddCallback,
+  tasks: TraceTasks,
   attempt = 0,
 ): Promise<Trace | undefined> {
   const { most, isCoarse } = ATTEMPTS[attempt];
@@ -75,12 +80,12 @@ async function tracePicture(
   const unit = { x: surface.width / pixels.width, y: surface.height / pixels.height };
   const result: TraceResult =
     type === TraceType.IMAGE_TRACING
-      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize }, addTask)
-      : await traceCentres(pixels, params, key, addTask);
+      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize }, tasks.add)
+      : await traceCentres(pixels, params, tasks);
   if (!result || result === 'cancel') return undefined;
   const [isHard, isImpossible] = enableToFillSvg([result].flat());
   const hasAnother = surface.width * surface.height > LEAST_PIXELS && attempt + 1 < ATTEMPTS.length;
-  if (isImpossible && hasAnother) return tracePicture(surface, type, params, key, addTask, attempt + 1);
+  if (isImpossible && hasAnother) return tracePicture(surface, type, params, tasks, attempt + 1);
   const paths = [result]
     .flat()
     .flatMap((item): TracedColour[] =>
@@ -93,17 +98,10 @@ async function tracePicture(
   return { paths, hardToFillSvg: isHard || displayPointsOverSize(paths.map(({ path }) => drawnPoints(path))) };
 }
 
-/** The guard ends its own task, not one that has begun since. */
-async function traceCentres(
-  pixels: ImageData,
-  params: TraceParams,
-  key: string,
-  addTask: AddCallback,
-): Promise<TraceResult> {
-  clearTaskList();
-  const guard = setTimeout(() => terminateTask(key), LONGEST_CENTRE_TRACE);
+async function traceCentres(pixels: ImageData, params: TraceParams, tasks: TraceTasks): Promise<TraceResult> {
+  const guard = setTimeout(() => tasks.stop(), LONGEST_CENTRE_TRACE);
   try {
-    return await QCanvasManager.genCenterTrace([pixels], params, addTask);
+    return await QCanvasManager.genCenterTrace([pixels], params, tasks.add);
   } finally {
     clearTimeout(guard);
   }
@@ -117,30 +115,25 @@ export function useImageTracing(picture: Ref<EditablePicture | undefined>) {
   const hardToFillSvg = ref(false);
   const failToFillSvg = ref(false);
   /** Only the newest of several traces counts. */
-  let latest = 0;
-  const keyOf = (trace: number) => `trace-${trace}`;
+  let latest = new TraceTasks();
 
   /** The one before would keep the workers from the next for seconds. */
-  function endLatest(): number {
-    const ended = latest++;
-    terminateTask(keyOf(ended));
-    return latest;
+  function beginNext(): TraceTasks {
+    latest.stop();
+    return (latest = new TraceTasks());
   }
 
   function clearTracing(): void {
-    endLatest();
+    beginNext();
     tracedPaths.value = [];
     imageTracingLoading.value = hardToFillSvg.value = failToFillSvg.value = false;
   }
 
   async function generatorImageTracing({ params, type }: { params: TraceParams; type: TraceType }): Promise<void> {
     if (!picture.value) return;
-    const own = endLatest();
-    const key = keyOf(own);
-    // Its later tasks begin when the first ones have ended.
-    const addTask: AddCallback = (_, stop) => (own === latest ? addCallback(key, undefined, stop) : stop());
+    const own = beginNext();
     imageTracingLoading.value = true;
-    const found = await tracePicture(picture.value.surface, type, params, key, addTask).catch(() => undefined);
+    const found = await tracePicture(picture.value.surface, type, params, own).catch(() => undefined);
     if (own !== latest) return;
     imageTracingLoading.value = false;
     failToFillSvg.value = !found;

@@ -58,6 +58,24 @@ function joinEnds(line: readonly number[], dashes: number[][]): number[][] {
   return [[...last, ...first.slice(2)], ...dashes.slice(1, -1)];
 }
 
+/** Each line as its dashes, as long as the drawing may have more. */
+function dashLines(
+  lines: readonly number[][],
+  element: SVGGraphicsElement,
+  style: CSSStyleDeclaration,
+  reading: ClipReading,
+): number[][] {
+  const pattern = dashesOf(element, style);
+  const dashed = lines.flatMap(line => {
+    if (reading.dashesLeft <= 0) return [line];
+    const dashes = joinEnds(line, dashPolyline(line, pattern));
+    reading.dashesLeft -= dashes.length;
+    return dashes;
+  });
+  if (reading.dashesLeft <= 0) reading.omit('effect');
+  return dashed;
+}
+
 /** Those of which something may be seen. Away from a small clip there may be thousands, which are much work. */
 function linesNear(area: PathData, lines: number[][], { strokeWidth, strokeMiterlimit }: CSSStyleDeclaration) {
   const box = boxOf(area).pad((Number.parseFloat(strokeWidth) * Math.max(2, Number.parseFloat(strokeMiterlimit))) / 2);
@@ -91,11 +109,14 @@ interface Cut {
  */
 export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, cut: Cut): ShapePart[] {
   const outline = outlineOf(element, style);
-  const { matrix, paints, reading } = cut;
+  const { matrix, paints, reading, linesAsAreas } = cut;
   if (!outline || !matrix.determinant) return [];
   const size = cut.scale * Math.sqrt(Math.abs(matrix.determinant));
+  const hasFill = paints.fill.kind !== 'none';
   const hasLine = paints.stroke.kind !== 'none';
-  const reach = cut.clip && cut.linesAsAreas && hasLine ? strokeArea(outline, style) : outline;
+  const hasDashes = hasLine && isDashed(style);
+
+  const reach = cut.clip && linesAsAreas && hasLine ? strokeArea(outline, style) : outline;
   let seen = cut.clip && nearOf(cut.clip.path.clone().transform(matrix.clone().invert()), reach);
   let { isSeeThrough } = cut;
   if ((seen || isSeeThrough) && !reading.affords(outline, ...(seen ? [seen] : []))) {
@@ -103,6 +124,8 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
     seen = undefined;
     isSeeThrough = false;
   }
+  const within = (area: PathData) => (seen ? combineAreas(area, seen, 'INTERSECT') : area);
+
   const parts: ShapePart[] = [];
   const add = (
     path: PathData,
@@ -115,38 +138,30 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
     const own = paints[kind].kind === 'gradient' ? readSvgPaints(element, style, boxOf(path)) : paints;
     parts.push({ dPath, fillRule, paints: { fill: NO_PAINT, stroke: NO_PAINT, [as]: own[kind] } });
   };
-  const within = (area: PathData) => (seen ? combineAreas(area, seen, 'INTERSECT') : area);
-
-  const hasFill = paints.fill.kind !== 'none';
-  const addFill = () => {
-    if (hasFill && seen) add(within(areaOf(outline, style.fillRule)), 'fill');
-    else if (hasFill) add(outline, 'fill', { fillRule: style.fillRule });
+  /** `band` is the area that the line covers, if it has to be left out of the fill. */
+  const addFill = (band?: PathData) => {
+    if (!hasFill) return;
+    if (band) add(within(combineAreas(areaOf(outline, style.fillRule), band, 'DIFFERENCE')), 'fill');
+    else if (seen) add(within(areaOf(outline, style.fillRule)), 'fill');
+    else add(outline, 'fill', { fillRule: style.fillRule });
   };
-  if (!hasLine) {
-    addFill();
+
+  let lines = hasDashes || (hasLine && !linesAsAreas) ? flattenOutline(outline, size) : [];
+  if (hasDashes) lines = dashLines(lines, element, style, reading);
+  if (seen) lines = linesNear(seen, lines, style);
+
+  if (hasLine && linesAsAreas) {
+    const stroke = strokeArea(hasDashes ? toPath(lines) : outline, style);
+    const band = seen || isSeeThrough ? areaOf(stroke, 'nonzero') : stroke;
+    addFill(isSeeThrough ? band : undefined);
+    add(within(band), 'stroke', { as: 'fill' });
     return parts;
   }
-  let lines = isDashed(style) || !cut.linesAsAreas ? flattenOutline(outline, size) : [];
-  if (isDashed(style))
-    lines = lines.flatMap(line => {
-      if (reading.dashesLeft <= 0) return [line];
-      const dashes = joinEnds(line, dashPolyline(line, dashesOf(element, style)));
-      reading.dashesLeft -= dashes.length;
-      return dashes;
-    });
-  if (isDashed(style) && reading.dashesLeft <= 0) reading.omit('effect');
-  if (seen) lines = linesNear(seen, lines, style);
-  const band = cut.linesAsAreas && strokeArea(isDashed(style) ? toPath(lines) : outline, style);
-  const stroke = band && (seen || isSeeThrough) ? areaOf(band, 'nonzero') : band;
-  if (hasFill && isSeeThrough && stroke)
-    add(within(combineAreas(areaOf(outline, style.fillRule), stroke, 'DIFFERENCE')), 'fill');
-  else addFill();
-  if (stroke) add(within(stroke), 'stroke', { as: 'fill' });
-  else {
-    const spend = (edges: number) => reading.spend(edges);
-    const found = seen ? linesWithin(lines, flattenOutline(seen, size), { tolerance: HAIR / size, spend }) : lines;
-    if (!found) reading.omit('clip');
-    add(toPath(found ?? lines), 'stroke');
-  }
+  addFill();
+  if (!hasLine) return parts;
+  const spend = (edges: number) => reading.spend(edges);
+  const found = seen ? linesWithin(lines, flattenOutline(seen, size), { tolerance: HAIR / size, spend }) : lines;
+  if (!found) reading.omit('clip');
+  add(toPath(found ?? lines), 'stroke');
   return parts;
 }

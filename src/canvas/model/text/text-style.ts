@@ -1,3 +1,5 @@
+import { isUndefined, omitBy } from 'lodash-es';
+
 /** Where a font comes from. */
 export const FontSource = { BUILD_IN: 'build-in', SYSTEM: 'system' } as const;
 export type FontSource = (typeof FontSource)[keyof typeof FontSource];
@@ -41,7 +43,5 @@ export const DEFAULT_TEXT_STYLE: TextStyle = {
 
 /** The style with every missing field at its default; the given object stays as it is. */
 export function completeTextStyle(style?: Partial<TextStyle> | null): TextStyle {
-  const complete: Record<string, unknown> = { ...DEFAULT_TEXT_STYLE };
-  for (const [key, value] of Object.entries(style ?? {})) if (value !== undefined) complete[key] = value;
-  return complete as unknown as TextStyle;
+  return { ...DEFAULT_TEXT_STYLE, ...omitBy(style, isUndefined) };
 }

@@ -1,4 +1,3 @@
-import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { SceneNode } from '../../scene';
 
@@ -147,31 +146,3 @@ export const FRAME_DEFAULTS = {
   /** With the Shift key held. */
   rotationStep: Math.PI / 12,
 };
-
-/** Distance to the endless line through two points. */
-export function distancePointToLine(x: number, y: number, a: PointLike, b: PointLike): number {
-  const dx = b.x - a.x;
-  const dy = b.y - a.y;
-  if (Math.abs(dx) < 0.01) return Math.abs(x - a.x);
-  if (Math.abs(dy) < 0.01) return Math.abs(y - a.y);
-  return Math.abs(dy * (x - a.x) - dx * (y - a.y)) / Math.hypot(dx, dy);
-}
-
-/** The nearest multiple of the step, the lower one on a tie. */
-export function snapToMultiple(value: number, step: number): number {
-  const below = Math.floor(value / step) * step;
-  return value - below <= step / 2 + 1e-12 ? below : below + step;
-}
-
-const FULL_TURN = Math.PI * 2;
-
-/** The first snap angle within the tolerance, however many turns away, else the angle's remainder by a full turn. */
-export function snapAngle(angle: number, tolerance: number, snaps?: readonly number[]): number {
-  const rest = angle % FULL_TURN;
-  if (!tolerance || !snaps || snaps.length === 1) return rest;
-  const away = (snap: number) => Math.abs(rest - snap - Math.round((rest - snap) / FULL_TURN) * FULL_TURN);
-  return snaps.find(snap => away(snap) <= tolerance) ?? rest;
-}
-
-export const skewXMatrix = (angle: number) => new Matrix(1, 0, Math.tan(angle), 1, 0, 0);
-export const skewYMatrix = (angle: number) => new Matrix(1, Math.tan(angle), 0, 1, 0, 0);

@@ -1,13 +1,20 @@
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { GestureSnapshot } from './gesture-snapshot';
-import { FRAME_DEFAULTS, snapAngle, snapToMultiple } from './handle-table';
+import { FRAME_DEFAULTS } from './handle-table';
+import { snapAngle } from './snap-angle';
 
 export interface RotateOptions {
   snaps: number[];
   tolerance: number;
   /** Only in steps of 15 degrees. */
   inSteps: boolean;
+}
+
+/** The nearest multiple of the step, the lower one on a tie. */
+function snapToMultiple(value: number, step: number): number {
+  const below = Math.floor(value / step) * step;
+  return value - below <= step / 2 + 1e-12 ? below : below + step;
 }
 
 /** By how much, in radians, the frame has to turn so that the handle points to the pointer. */

@@ -1,9 +1,12 @@
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { GestureSnapshot } from './gesture-snapshot';
-import { skewXMatrix, skewYMatrix, snapAngle } from './handle-table';
+import { snapAngle } from './snap-angle';
 
 export type SkewHandle = 'skewHorizontal' | 'skewVertical';
+
+const skewXMatrix = (angle: number) => new Matrix(1, 0, Math.tan(angle), 1, 0, 0);
+const skewYMatrix = (angle: number) => new Matrix(1, Math.tan(angle), 0, 1, 0, 0);
 
 /** The angle that the pointer gives a skew handle, in radians. */
 export function skewTowards(

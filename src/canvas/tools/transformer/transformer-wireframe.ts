@@ -1,7 +1,7 @@
 import type { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { GraphicsNode, type SceneNode } from '../../scene';
-import { BOX_ROTATION_ZONE_SHAPES, distancePointToLine, HANDLE_CURSORS, ROTATION_ZONES } from './handle-table';
+import { BOX_ROTATION_ZONE_SHAPES, HANDLE_CURSORS, ROTATION_ZONES } from './handle-table';
 import { OrientedBounds } from './oriented-bounds';
 
 export interface WireframeOwner extends SceneNode {
@@ -50,7 +50,7 @@ export class TransformerWireframe extends GraphicsNode {
     const point = projection.applyInverse(globalPoint);
     const [topLeft, topRight, bottomRight, bottomLeft] = bounds.hull;
     const { boxScalingEnabled, boxScalingTolerance, boxRotationEnabled, boxRotationTolerance } = this.transformer;
-    const to = (a: PointLike, b: PointLike) => distancePointToLine(point.x, point.y, a, b);
+    const to = (a: PointLike, b: PointLike) => distanceToLine(point, a, b);
     if (boxScalingEnabled) {
       const zone = nearest([
         ['topCenter', to(topLeft, topRight) * projection.d],
@@ -129,4 +129,13 @@ export class TransformerWireframe extends GraphicsNode {
 /** The first of the smallest. */
 function nearest(distances: [string, number][]): [string, number] {
   return distances.reduce((best, next) => (next[1] < best[1] ? next : best));
+}
+
+/** Distance to the endless line through two points. */
+function distanceToLine({ x, y }: PointLike, a: PointLike, b: PointLike): number {
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
+  if (Math.abs(dx) < 0.01) return Math.abs(x - a.x);
+  if (Math.abs(dy) < 0.01) return Math.abs(y - a.y);
+  return Math.abs(dy * (x - a.x) - dx * (y - a.y)) / Math.hypot(dx, dy);
 }

@@ -5,7 +5,8 @@ import { calculateGroupOrientedBounds, calculateOrientedBounds, SelectionTransfo
 import { resizeElementsToSize } from './selection-transformer';
 import type { SceneElement } from '../../contracts';
 import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
-import { FRAME_DEFAULTS, snapAngle } from './handle-table';
+import { FRAME_DEFAULTS } from './handle-table';
+import { snapAngle } from './snap-angle';
 import type { CanvasViewport } from '../view/canvas-viewport';
 import { inRandomRounds } from '../../../../tests/helpers/random';
 

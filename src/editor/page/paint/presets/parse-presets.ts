@@ -2,8 +2,8 @@ import { GradientType, PaintType } from '@/canvas/enums';
 import type { DisplayStyle, GradientRecord, PaintRecord } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
 import type { TextKey } from '@/texts';
-import { colors, gradients, tops, type ColourRow, type GradientRow } from './style-rows';
 import { drawStyle } from './draw-style';
+import { colors, gradients, tops, type StyleRow } from './style-rows';
 
 export interface StylePreset {
   id: string;
@@ -52,45 +52,36 @@ export function parseGradientFromCssText(text: string): GradientRecord | undefin
   return { type: GradientType.RADIAL, stops, cx, cy, r, ...(ry !== r && { ry }) };
 }
 
-const preset = (id: string, fileId: string, style: DisplayStyle): StylePreset => {
-  const data = { refId: id, ...style };
-  return { id, fileId, thumbnail: drawStyle(data), data };
-};
-
-const parseColors = (rows: readonly ColourRow[]): StylePreset[] =>
-  rows.map(([id, fileId, fill, stroke]) => {
-    const paint = { paintType: PaintType.COLOR, visible: true, alpha: 1 };
-    return preset(id, fileId, {
-      fill: { ...paint, color: parseColour(fill) },
-      stroke: { ...paint, color: parseColour(stroke), width: 2 },
-    });
-  });
-
-function paintOf(color: string, gradient: string | GradientRecord | undefined, isWanted: boolean): PaintRecord {
-  const parsed = typeof gradient === 'string' ? parseGradientFromCssText(gradient) : gradient;
+function paintOf(color?: string, gradientText = ''): PaintRecord {
+  const gradient = parseGradientFromCssText(gradientText);
   return {
-    paintType: parsed ? PaintType.GRADIENT : PaintType.COLOR,
-    visible: isWanted && Boolean(color || parsed),
+    paintType: gradient ? PaintType.GRADIENT : PaintType.COLOR,
+    visible: Boolean(color || gradient),
     ...(color && { color: parseColour(color) }),
-    ...(parsed && { gradient: parsed }),
+    ...(gradient && { gradient }),
     alpha: 1,
   };
 }
 
-export const parseGradients = (rows: readonly GradientRow[]): StylePreset[] =>
-  rows.map(([id, fileId, fill, stroke, width, fillGradient, strokeGradient]) =>
-    preset(id, fileId, {
-      fill: paintOf(fill, fillGradient, true),
-      stroke: { ...paintOf(stroke, strokeGradient, Boolean(width)), ...(width && { width: parseNumStr(width) }) },
-    }),
-  );
+/** Drawings keep the ids of the styles that they were given: `prefix` and name together stay as they are. */
+export const toPresets = (prefix: string, rows: readonly StyleRow[]): StylePreset[] =>
+  rows.map(({ name, fill, fillGradient, stroke, strokeGradient, width }) => {
+    const id = `${prefix}-${name}`;
+    const outline = paintOf(stroke, strokeGradient);
+    const data = {
+      refId: id,
+      fill: paintOf(fill, fillGradient),
+      stroke: width ? { ...outline, width } : { ...outline, visible: false },
+    };
+    return { id, fileId: name, thumbnail: drawStyle(data), data };
+  });
 
 let groups: StyleGroup[] | undefined;
 
 /** All styles; the favourites are among the others too. */
 export function getStyleGroups({ withCache = true } = {}): StyleGroup[] {
   if (groups && withCache) return groups;
-  const [plain, blended] = [parseColors(colors), parseGradients(gradients)];
+  const [plain, blended] = [toPresets('c', colors), toPresets('g', gradients)];
   const byFile = new Map([...plain, ...blended].map(style => [style.fileId, style]));
   groups = [
     { id: 'tops', name: 'editor.v1_0.top', items: tops.flatMap(file => byFile.get(file) ?? []) },

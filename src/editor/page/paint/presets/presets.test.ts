@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { getStyleGroups, parseGradientFromCssText, parseGradients } from './parse-presets';
+import { getStyleGroups, parseGradientFromCssText, toPresets } from './parse-presets';
 
 it.each([
   [
@@ -23,9 +23,9 @@ it.each([
 ])('reads “%s”', (text, gradient) => expect(parseGradientFromCssText(text)).toEqual(gradient));
 
 it('hides a paint that has neither colour nor gradient, and a stroke without width', () => {
-  const [thin, hollow] = parseGradients([
-    ['a', 'a', '#ffffff', '#000000', '', ''],
-    ['b', 'b', '', '#000000', '2', ''],
+  const [thin, hollow] = toPresets('g', [
+    { name: 'a', fill: '#ffffff', stroke: '#000000' },
+    { name: 'b', stroke: '#000000', width: 2 },
   ]);
   expect([thin.data.fill!.visible, thin.data.stroke!.visible]).toEqual([true, false]);
   expect([hollow.data.fill!.visible, hollow.data.stroke!.visible]).toEqual([false, true]);
