@@ -89,7 +89,7 @@ export function createBoundsChecks(getCanvas: () => CheckedCanvas) {
           ),
         );
         console.assert(same, `obj: ${group.map(({ id }) => id).join()}`);
-        if (!same) console.log('结果不一致:', results);
+        if (!same) console.log('The results differ:', results);
         if (showLog) console.log('testRes', results);
       }
       return true;

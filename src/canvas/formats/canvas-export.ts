@@ -31,13 +31,22 @@ export interface CanvasDataOptions {
   dataPathExport?(path: string): Promise<unknown>;
 }
 
-export interface CanvasDataItem extends ElementRecord {
+/** An element as pixels, as a path or as what the caller keeps of either. */
+interface ExportedContent {
   imgData?: Uint8ClampedArray;
   /** Pixels. */
   oWidth?: number;
   oHeight?: number;
   path?: string;
   extraPath?: unknown;
+}
+
+export interface CanvasDataItem extends ElementRecord, ExportedContent {
+  /** Its place on the canvas, in millimetres. */
+  x: number;
+  y: number;
+  width: number;
+  height: number;
 }
 
 /** Shapes smaller than this, in square millimetres, are drawn finer. */
@@ -50,7 +59,7 @@ interface TakenElement {
   pixels?: ElementCopies;
 }
 
-async function exportPixels(pixels: ElementCopies, { dataImageExport }: CanvasDataOptions): Promise<CanvasDataItem> {
+async function exportPixels(pixels: ElementCopies, { dataImageExport }: CanvasDataOptions): Promise<ExportedContent> {
   // Together they would fill the graphics card.
   const canvas = await pixels.draw().finally(() => pixels.destroy());
   const { width, height } = canvas;
@@ -60,7 +69,7 @@ async function exportPixels(pixels: ElementCopies, { dataImageExport }: CanvasDa
   return { extraPath: await dataImageExport({ imgData, width, height }), ...size };
 }
 
-const exportPath = async (path: string, { dataPathExport }: CanvasDataOptions): Promise<CanvasDataItem> =>
+const exportPath = async (path: string, { dataPathExport }: CanvasDataOptions): Promise<ExportedContent> =>
   dataPathExport ? { extraPath: await dataPathExport(path) } : { path };
 
 /** What goes from a canvas to the machines: each element as pixels or as a path, with its place. */

@@ -21,7 +21,8 @@ const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN, MESSAGE_TO_MANAGER } = BUILD_IN_PLUG
 const RULER_MESSAGE = { TOGGLE_VISIBLE: 'RULER_TOGGLE_VISIBLE' } as const;
 
 type PluginOptions = RulerOptions & { rulerGuideConfig?: Partial<RulerGuideOptions> };
-type ConfigChange = Partial<PluginOptions> & { unit?: string; fractionDigits?: number };
+export type RulerPluginOptions = Partial<PluginOptions>;
+type ConfigChange = RulerPluginOptions & { unit?: string; fractionDigits?: number };
 
 /** Rulers along the edges of a canvas, and the guides that are pulled out of them. */
 export class RulerPlugin extends EventEmitter implements CanvasPlugin {
@@ -33,7 +34,7 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
   viewport: CanvasViewport | undefined = undefined;
   transformer: SelectionTransformer | undefined = undefined;
 
-  constructor(size: { width: number; height: number }, options: Partial<PluginOptions> = {}) {
+  constructor(size: { width: number; height: number }, options: RulerPluginOptions = {}) {
     super();
     this.options = { ...DEFAULT_RULER_CONFIG, ...options };
     const { pixelPerUnit, cursorConfig, rulerGuideConfig } = this.options;

@@ -1,15 +1,16 @@
 import { CANVAS_EVENT } from '../enums';
+import type { BackgroundOptions, ImageSource, LocalImageOptions } from '../tools/view/viewport-background';
 import type { QCanvas } from './q-canvas';
 
 /** What lies behind the drawing. */
 export class BackdropMixin {
   /** The camera's picture of the work area; without a picture only its placement changes. */
-  updateBackdrop(this: QCanvas, placement?: Record<string, unknown>, image?: unknown): void {
+  updateBackdrop(this: QCanvas, placement?: BackgroundOptions, image?: ImageSource | null): void {
     this.viewport.updateBackgroundImage(placement, image);
     this.emit(CANVAS_EVENT.UPDATE_BACKDROP_RESULT, !!this.viewport.backgroundSprite);
   }
 
-  setLocalBackdrop(this: QCanvas, image: unknown, options?: Record<string, unknown>): void {
+  setLocalBackdrop(this: QCanvas, image?: ImageSource | null, options?: LocalImageOptions): void {
     if (image) this.viewport.setLocalBackgroundImage(image, options);
     else if (options) this.viewport.updateLocalBackgroundImage(options);
   }

@@ -117,7 +117,7 @@ export class ElementsMixin {
     const { deepDestroy: _deepDestroy, actionTag, ...extra } = options;
     const elements = this.getViewportDisplayObjects(query);
     if (!elements.length) {
-      console.warn('没有元素可以被销毁');
+      console.warn('There are no elements to be destroyed.');
       return null;
     }
     const ids = elements.map(({ id }) => id);

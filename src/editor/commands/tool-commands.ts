@@ -12,9 +12,8 @@ import { features } from '@/project/feature';
 export function startDrawing(mode: EDIT_MODE): void {
   const editor = useEditorStore();
   if (editor.subOpMode) editor.exitCanvasAllEditing();
-  // The canvas takes the select tool for the one that it has while nodes are edited.
-  if (editor.opMode === EDIT_MODE.SELECT && editor.subOpMode === SUB_EDIT_MODE.VECTOR_EDITOR)
-    editor.updateEditMode(null as never);
+  // While nodes are edited, the canvas has the pen: after no tool at all, the pen counts as another one, too.
+  if (editor.opMode === EDIT_MODE.SELECT && editor.subOpMode === SUB_EDIT_MODE.VECTOR_EDITOR) editor.updateEditMode('');
   editor.updateEditMode(mode);
   if (mode === EDIT_MODE.PEN) gtmVectorDraw();
 }

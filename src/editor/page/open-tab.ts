@@ -58,7 +58,7 @@ async function prepareTexts(): Promise<void> {
 
 async function reportSystem(): Promise<void> {
   const info = await getBridge()?.getOsInfo?.();
-  if (info) gtmOsInfo(info as never);
+  if (info) gtmOsInfo({ ...info });
 }
 
 /** The first picture takes longest. While the page waits for its tab it draws one, of a canvas that is nobody's. */

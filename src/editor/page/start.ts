@@ -77,7 +77,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
       drawing: {
         renderer,
         makeToolRenderer: () => CanvasRenderer.create({ backgroundColor: CANVAS_GROUND }),
-        makeRuler: (size, options) => new RulerPlugin(size, { ...options, fontColor: RULER_TEXT } as never),
+        makeRuler: (size, options) => new RulerPlugin(size, { ...options, fontColor: RULER_TEXT }),
         makeGuideLines: () => new GuideLinePlugin(),
         transformAttrConfig: createRotatorHandle,
         textCurveHandle: createTextCurveHandle,

@@ -1,10 +1,11 @@
 import { HANDLE_MODE, RULER_POSITION } from '@/canvas/enums';
 import type { CanvasOptions } from '@/canvas/q-canvas/options';
+import type { RulerPluginOptions } from '@/canvas/plugins/ruler-plugin';
 import { GRID_COLOR_CONFIG, TRANSFORMER_LINE_COLOR } from '@/protocol/canvas-defaults';
 import { DEFAULT_HIT_AREA_ENABLED, getAutoAdjustViewPadding } from '../editor-constants';
 import { neighbours } from '../neighbours';
 import { canvasHandlers } from './canvas-handlers';
-import { drawingParts, type RulerPluginOptions } from './drawing-parts';
+import { drawingParts } from './drawing-parts';
 import { track } from './tracking';
 
 /** Thickness of a ruler, in pixels. */

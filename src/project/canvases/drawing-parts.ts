@@ -1,19 +1,5 @@
 import type { CanvasPlugin, CanvasRendererLike } from '@/canvas/contracts';
-
-export interface RulerPluginOptions {
-  positions?: string[];
-  pixelPerUnit?: number;
-  backgroundColor?: number;
-  scaleColor?: number;
-  scaleAlpha?: number;
-  borderColor?: number;
-  fontColor?: number;
-  markColor?: number;
-  markAlpha?: number;
-  cursorConfig?: Record<string, string>;
-  rulerGuideEnabled?: boolean;
-  [option: string]: unknown;
-}
+import type { RulerPluginOptions } from '@/canvas/plugins/ruler-plugin';
 
 /** What draws, and what is drawn besides the elements. Without a page there is nothing of it. */
 export interface DrawingParts {

@@ -22,6 +22,7 @@ import { neighbours } from '../neighbours';
 import { useBitmapStore } from '../stores/bitmap-store';
 import { useBatchCreateStore } from '../stores/device-stores';
 import { useDisplayStore } from '../stores/display-store';
+import type { SubModeChange } from '../stores/editor/modes-and-selection';
 import { useEditorStore } from '../stores/editor-store';
 import { useImportStore } from '../stores/import-store';
 import { ExtraApp, useCanvasStore, useExtraAppStore, type TreeItem } from '../stores/panel-stores';
@@ -216,11 +217,11 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
       neighbours.device.checkDisplayIsInArea?.();
       noteSelected(provider, options);
     },
-    [MODE_EVENT.CHANGE]: (mode: string, subEditModel: string | undefined, otherData: unknown) => {
+    [MODE_EVENT.CHANGE]: (mode: string, subEditModel?: string, otherData?: SubModeChange['otherData']) => {
       const changed = (editor().subOpMode ?? '') !== (subEditModel ?? '');
       if (changed && subEditModel !== SUB_EDIT_MODE.TANGENT_LINE_EDIT) editor().setThumbnailsDirty([]);
       editor().updateEditMode(mode);
-      editor().updateSubEditMode({ subEditModel, otherData } as never);
+      editor().updateSubEditMode({ subEditModel, otherData });
     },
     [CANVAS_EVENT.UPDATE_BACKDROP_RESULT]: (hasBackground: boolean) =>
       editor().updateCurrentEditorState({ hasBackground }),

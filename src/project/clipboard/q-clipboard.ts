@@ -81,7 +81,7 @@ export class QClipboard {
       }
       return true;
     } catch (error) {
-      logger.error('剪贴板复制失败:', error);
+      logger.error('=> copy', error);
       return false;
     }
   }

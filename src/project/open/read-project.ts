@@ -35,6 +35,8 @@ export interface RenderRequest {
   projectId: string;
 }
 
+const ADDRESSES = new Set<FileType>([FileType.OSS, FileType.LOCAL_URL, FileType.OLD_CLOUD]);
+
 /** Kinds that only the maker's web program has. */
 const UNSUPPORTED = ['COMPONENT', 'REGULAR_POLYGON', 'STAR'];
 
@@ -82,7 +84,7 @@ async function readDocument({ type, openedFile, projectId }: RenderRequest): Pro
   const { file, name, path: given } = openedFile;
   const source = file || given;
   if (type === FileType.LOCAL && typeof source === 'string') await noteOwnFile(source);
-  const isAddress = [FileType.OSS, FileType.LOCAL_URL, FileType.OLD_CLOUD].includes(type as never);
+  const isAddress = ADDRESSES.has(type);
   return readFile(isAddress && typeof source === 'string' ? await fetchFile(source, name) : source);
 }
 

@@ -143,7 +143,7 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
 
   /** Lets the user frame a part of the photo of the work area, else of the selected picture. */
   async function handleSelectBitmapArea(request: SelectAreaRequest): Promise<void> {
-    if (!request.defaultArea) logger.info('[ 没有传入默认区域 ] >');
+    if (!request.defaultArea) logger.info('=> no area was given');
     const found = findAreaPicture() ?? (await QCanvasManager.canvas?.takePicture());
     if (!found || activeTool.value) {
       request.resolve?.(undefined);
@@ -155,7 +155,7 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
   }
 
   function answerArea(area: PictureArea | undefined): PictureArea | undefined {
-    logger.info('[ 位图框选区域 ] >', area);
+    logger.info('=> chosen area', area);
     const { resolve } = areaRequest.value ?? {};
     areaRequest.value = undefined;
     cancelImageProcess();

@@ -191,7 +191,7 @@ function widen(
   { worldSize, worldPadding, colorBar }: PrintImageOptions,
 ): { canvas: HTMLCanvasElement; rect?: RectangleLike } {
   if (!worldSize || !worldPadding) {
-    console.warn('worldSize和worldPadding不能为空，否则彩条位置可能不正确');
+    console.warn('Without worldSize and worldPadding the colour bars may lie in the wrong place.');
     return { canvas };
   }
   const { position = 'left-right', maxExtension } = colorBar!;

@@ -213,60 +213,50 @@ export class SvgScene {
     const node = this.createNode(element, style);
     if (!node) return;
     const paints = readSvgPaints(element, style);
-    if (isFilled) paints.fill = NO_PAINT;
     // A line encloses nothing that could be filled.
-    if (node.type === DISPLAY_TYPE.LINE || (node as { isNoArea?: boolean }).isNoArea) paints.fill = NO_PAINT;
-    const add = (target: QGraphic, own: SvgPaints) => {
-      applySvgPaint(target, style, element, { ...this.#paintContext(around), paints: own });
-      if (miterLimit) target.setDisplayStyle({ stroke: { miterLimit } });
-      target.addHitArea();
-      target.toggleFill();
-      target.shouldRedrawStroke = true;
-      return this.#add(target, around);
-    };
-    const { scale = 1, isPrinted = false } = this.options;
+    const isLine = node instanceof LineElement || (node instanceof PathElement && node.isNoArea);
+    if (isFilled || isLine) paints.fill = NO_PAINT;
     const hasLine = paints.stroke.kind !== 'none';
-    // Lines of our own are as wide as the element says, however it is stretched.
-    const isForeign = !element.hasAttribute('data-stroke-width');
-    const isStretched = isPrinted && hasLine && isForeign && style.vectorEffect === 'none' && isUneven(around.matrix);
-    const isMitred = isPrinted && hasLine && isForeign && style.strokeLinejoin === 'miter';
-    const outline = isMitred && element.localName === 'path' && outlineOf(element, style);
-    const miterLimit = outline && fitMiterLimit(outline, Number.parseFloat(style.strokeMiterlimit));
-    const reach = isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0;
-    const clip = this.#clipOver(node, around, reach);
-    let isSeen: boolean;
-    let isHidden = false;
-    const isSheer =
-      isPrinted &&
-      isForeign &&
-      hasLine &&
-      paints.fill.kind !== 'none' &&
-      around.opacity * Number.parseFloat(style.opacity) < 1;
-    const isBelow = hasLine && paints.fill.kind !== 'none' && isLineFirst(style);
-    const isSeeThrough = isSheer && !isBelow && isOpaque(paints.stroke);
-    const isDivided = clip !== undefined || isStretched || isSeeThrough || (hasLine && isDashed(style));
-    if (!isDivided) isSeen = add(node as never, paints);
-    else {
+    const { scale = 1, isPrinted = false } = this.options;
+    const look: PrintedLook = isPrinted && hasLine ? printedLook(element, style, paints, around) : {};
+    const clip = this.#clipOver(node, around, isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0);
+
+    let parts = [{ target: node, own: paints }];
+    const isDivided = clip || look.isStretched || look.isSeeThrough || (hasLine && isDashed(style));
+    if (isDivided) {
       node.destroy();
-      const linesAsAreas = isPrinted && (isStretched || isSeeThrough || clip !== undefined);
+      const linesAsAreas = isPrinted && Boolean(look.isStretched || look.isSeeThrough || clip);
+      const isSeeThrough = Boolean(look.isSeeThrough);
       const cut = { paints, clip, reading: this.#clips, matrix: around.matrix, scale, linesAsAreas, isSeeThrough };
-      const parts = partsOfShape(element, style, cut);
+      parts = partsOfShape(element, style, cut).map(({ paints: own, ...record }) => ({
+        target: new PathElement(null, record),
+        own,
+      }));
       if (isLineFirst(style)) parts.reverse();
-      isHidden = !parts.length;
-      isSeen = parts.map(({ paints: own, ...record }) => add(new PathElement(null, record), own)).includes(true);
     }
-    const isUnknown = !isHidden && [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
+    const isSeen = parts
+      .map(({ target, own }) => {
+        applySvgPaint(target, style, element, { ...this.#paintContext(around), paints: own });
+        if (look.miterLimit) target.setDisplayStyle({ stroke: { miterLimit: look.miterLimit } });
+        target.addHitArea();
+        target.toggleFill();
+        target.shouldRedrawStroke = true;
+        return this.#add(target, around);
+      })
+      .includes(true);
+
+    const isUnknown = parts.length > 0 && [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
     if (isSeen || isFilled || isUnknown || hasMarkers(element, style))
       for (const kind of unseenOf(element, style, paints)) this.omit(kind);
     // Below a sheer line the area is seen, less than where each has the opacity for itself; and the other way round.
-    const isMixed = isBelow
-      ? isPrinted && (!isOpaque(paints.fill) || (isSheer && isDivided))
-      : isSheer && !isSeeThrough;
+    const isMixed = look.isLineBelow
+      ? !isOpaque(paints.fill) || (look.isSheer && isDivided)
+      : look.isSheer && !look.isSeeThrough;
     if (isSeen && isMixed) this.omit('effect');
   }
 
   /** One canvas element for one shape or picture, in the shape's own coordinates. */
-  createNode(element: SVGGraphicsElement, style: CSSStyleDeclaration): SceneElement | undefined {
+  createNode(element: SVGGraphicsElement, style: CSSStyleDeclaration): QGraphic | undefined {
     const fillRule = style.fillRule as PathFillRule;
     const path = () => this.#newPath();
     switch (element.localName) {
@@ -314,6 +304,41 @@ export class SvgScene {
       return new CustomCurvePathElement();
     }
   }
+}
+
+/** What is to be minded of a shape where its line is seen in its full width. */
+interface PrintedLook {
+  /** The line is wider in one direction than in the other. */
+  isStretched?: boolean;
+  /** What lies below shows through area and line. */
+  isSheer?: boolean;
+  /** The area is drawn over the line. */
+  isLineBelow?: boolean;
+  /** Where the line lies over the area, only the line is seen. */
+  isSeeThrough?: boolean;
+  miterLimit?: number;
+}
+
+function printedLook(
+  element: SVGGraphicsElement,
+  style: CSSStyleDeclaration,
+  { fill, stroke }: SvgPaints,
+  { opacity, matrix }: Surroundings,
+): PrintedLook {
+  const hasArea = fill.kind !== 'none';
+  const isLineBelow = hasArea && isLineFirst(style);
+  // Lines of our own are as wide as the element says, however it is stretched.
+  if (element.hasAttribute('data-stroke-width')) return { isLineBelow };
+  const isSheer = hasArea && opacity * Number.parseFloat(style.opacity) < 1;
+  const outline =
+    style.strokeLinejoin === 'miter' && element.localName === 'path' ? outlineOf(element, style) : undefined;
+  return {
+    isLineBelow,
+    isSheer,
+    isSeeThrough: isSheer && !isLineBelow && isOpaque(stroke),
+    isStretched: style.vectorEffect === 'none' && isUneven(matrix),
+    miterLimit: outline && fitMiterLimit(outline, Number.parseFloat(style.strokeMiterlimit)),
+  };
 }
 
 function drawn(node: PathElement, embed: (node: PathElement) => void): PathElement {

@@ -92,7 +92,7 @@ describe('TextElement', () => {
     const nodes = [...text.children];
     text.parseJSON({ text: 'ABC', style: { fontFamily: 'Unknown' } });
     expect(text.children).toEqual(nodes);
-    expect(console.warn).toHaveBeenCalledWith('无法获取到对应文字信息', 'ABC', 'Unknown', 'Regular');
+    expect(console.warn).toHaveBeenCalledWith('No font has anything of this text:', 'ABC', 'Unknown', 'Regular');
   });
 
   it.each([

@@ -174,7 +174,7 @@ export class TextElement extends QGraphic {
     const request = { fontFamily, fontSubfamily, fontSource, text, fontSize: REFERENCE_EM, isUppercase };
     const glyphSet = TextGlyphs.measureText(request);
     if (isEmptyGlyphSet(glyphSet)) {
-      console.warn('无法获取到对应文字信息', text, fontFamily, fontSubfamily);
+      console.warn('No font has anything of this text:', text, fontFamily, fontSubfamily);
       return;
     }
     this.updateTextScaleByFontSize(fontSize);

@@ -327,7 +327,7 @@ export class TransformerFrame extends SceneNode {
     else if (name === 'rotator') handle.visible = this.#rotateEnabled;
     else if (name === 'middleCenter') handle.visible = this.translateEnabled;
     else if (name in HANDLE_DIRECTIONS) handle.visible = this.#scaleEnabled;
-    else console.warn('[ 缺少对应配置 ]', name);
+    else console.warn('This handle has no configuration:', name);
   }
 
   drawHandles(bounds: OrientedBounds): void {

@@ -10,7 +10,12 @@ import { CrowdNode, SceneNode as Container } from '../../scene';
 import { calculateGroupOrientedBounds } from '../transformer/measure';
 import { Camera } from './camera';
 import { CapturePointMarker, type MarkerOptions } from './capture-point-marker';
-import { ViewportBackground, type BackgroundOptions, type LocalImageOptions } from './viewport-background';
+import {
+  ViewportBackground,
+  type BackgroundOptions,
+  type ImageSource,
+  type LocalImageOptions,
+} from './viewport-background';
 
 type HorizontalAlign = 'left' | 'center' | 'right';
 type VerticalAlign = 'top' | 'center' | 'bottom';
@@ -239,8 +244,8 @@ export class CanvasViewport extends Camera {
   get backgroundSprite(): SceneNode | null {
     return this.bgLayer.sprite;
   }
-  set backgroundImage(image: unknown) {
-    this.bgLayer.setImage(image as null);
+  set backgroundImage(image: ImageSource | null | undefined) {
+    this.bgLayer.setImage(image);
   }
   get backgroundImageData(): ImageData | null {
     return this.bgLayer.imageData;
@@ -248,14 +253,14 @@ export class CanvasViewport extends Camera {
   destroyBackgroundImage(): void {
     this.bgLayer.destroyImage();
   }
-  updateBackgroundImage(options?: BackgroundOptions, image?: unknown): void {
-    this.bgLayer.update(options, image as null);
+  updateBackgroundImage(options?: BackgroundOptions, image?: ImageSource | null): void {
+    this.bgLayer.update(options, image);
   }
   fitBGToCenter(): void {
     this.bgLayer.center();
   }
-  setLocalBackgroundImage(image: unknown, options?: LocalImageOptions): void {
-    this.bgLayer.setLocalImage(image as null, options);
+  setLocalBackgroundImage(image: ImageSource | null | undefined, options?: LocalImageOptions): void {
+    this.bgLayer.setLocalImage(image, options);
   }
   updateLocalBackgroundImage(options: LocalImageOptions): void {
     this.bgLayer.updateLocalImage(options);

@@ -34,7 +34,7 @@ interface World {
 const PLACEMENT = ['align', 'offsetX', 'offsetY', 'width', 'height', 'bgMaskSize', 'forceUpdate'];
 
 /** An image element of the page, or any surface with a size. */
-type ImageSource = HTMLImageElement | HTMLCanvasElement;
+export type ImageSource = HTMLImageElement | HTMLCanvasElement;
 
 /** What lies beneath the elements: the work area's sheet, a picture of the machine's bed, and a close-up of a part of it. */
 export class ViewportBackground extends SceneNode {

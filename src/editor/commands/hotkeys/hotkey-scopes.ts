@@ -1,14 +1,10 @@
 import { debounce } from 'lodash-es';
 import { watch } from 'vue';
-import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
-import { DRAWING_TYPE } from '@/project/clipboard/q-clipboard';
-import { renderClipboardData } from '@/project/clipboard/render-clipboard';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { useProjectState } from '@/project/stores/project-state';
 import { FADING, findFrontDialog, hasOpenDialog } from '@/ui';
-import { applyPendingInput } from '@/ui/inputs/pending-input';
 
 /** Fields that take the letters typed into them. */
 export const TEXT_FIELDS = 'input:not([type="radio"], [type="checkbox"]), textarea, select';
@@ -25,7 +21,7 @@ const ONE_FRAME = 16.7;
 const isPageElement = (target: unknown): target is Element =>
   target instanceof HTMLElement || target instanceof SVGElement;
 
-/** Decides from focus, presses and open dialogs whose keys act, and hands the clipboard's events to the editor. */
+/** Decides from focus, presses and open dialogs whose keys act. */
 export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selector: string, scope: string][] }) {
   let root: string = SCOPE_TYPES.EDITOR;
   let active = '';
@@ -133,35 +129,6 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     const dialog = isCanvasScope(scope) ? findFrontDialog() : undefined;
     return dialog ? scopeOf(dialog) : scope;
   };
-
-  // ---- clipboard
-
-  const takesClipboard = (): boolean => {
-    const { opMode, subOpMode } = useEditorStore();
-    const scope = readActive();
-    return (
-      (scope === SCOPE_TYPES.TEXT_EDIT || scope === SCOPE_TYPES.EDITOR) &&
-      opMode !== EDIT_MODE.BITMAP_MASK &&
-      subOpMode !== SUB_EDIT_MODE.VECTOR_EDITOR
-    );
-  };
-  document.addEventListener('copy', () => {
-    if (!takesClipboard()) return;
-    applyPendingInput();
-    void useEditorStore().editorCopy({ type: 'hotkey' });
-  });
-  document.addEventListener('cut', () => {
-    if (!takesClipboard()) return;
-    applyPendingInput();
-    void useEditorStore().editorCut();
-  });
-  document.addEventListener('paste', event => {
-    if (!takesClipboard() || !event.clipboardData) return;
-    const editor = useEditorStore();
-    // What the event brings is older than what was copied a moment ago. Of a drawing it has only the pixels.
-    if (editor.isCopying() || event.clipboardData.types.includes(DRAWING_TYPE)) void editor.editorPaste();
-    else void editor.noteChange(renderClipboardData(event.clipboardData));
-  });
 
   return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: readActive };
 }

@@ -113,7 +113,7 @@ export async function sortCanvas({ curIndex, updateIndex }: { curIndex: number; 
   const state = useEditorState();
   const list = [...state.canvasList];
   if ([curIndex, updateIndex].some(index => index < 0 || index >= list.length)) {
-    logger.error('[画布列表排序]', curIndex, updateIndex);
+    logger.error('=> order of canvases', curIndex, updateIndex);
     return;
   }
   list.splice(updateIndex, 0, ...list.splice(curIndex, 1));

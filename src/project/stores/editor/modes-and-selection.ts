@@ -14,7 +14,7 @@ import { currentState, emptySelection, type CurrentState, type EditorState, type
 
 // The tool in hand, what is selected, and what panels show of it.
 
-type SubModeChange = { subEditModel?: string | null; otherData?: EditorState['subOpModeOtherData']['value'] };
+export type SubModeChange = { subEditModel?: string | null; otherData?: EditorState['subOpModeOtherData']['value'] };
 
 const canvas = () => QCanvasManager.canvas;
 const isCompoundPath = ({ type, isCompoundPath: compound }: ElementRecord) => type === DISPLAY_TYPE.PATH && !!compound;

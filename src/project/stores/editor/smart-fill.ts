@@ -185,7 +185,7 @@ export const smartFillActions = (state: EditorState) => {
       excludeOutSide: false,
     });
     const area = { x: 0, y: 0, width, height };
-    return data.filter(item => !collision(item as never, area)).map(({ id }) => id!);
+    return data.filter(item => !collision(item, area)).map(({ id }) => id!);
   }
 
   async function loadPictures(records: readonly ElementRecord[] = []): Promise<void> {

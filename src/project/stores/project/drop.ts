@@ -137,11 +137,9 @@ export const fileActions = () => {
     }
     if (name.startsWith('kvx_cpp_module') && name.endsWith('.node')) {
       if (!(await askToInstall(name))) return undefined;
-      const { replaceKVQ } = (await import('@/platform/get-bridge')).getBridge() as never as {
-        replaceKVQ?(path: string): Promise<void>;
-      };
-      if (!replaceKVQ) throw new Error('The module can’t be replaced here.');
-      await replaceKVQ(await placeOfFile(file));
+      const bridge = (await import('@/platform/get-bridge')).getBridge();
+      if (!bridge) throw new Error('The module can’t be replaced here.');
+      if (!(await bridge.replaceKVQ(await placeOfFile(file)))) return undefined;
       return useMessageStore().pushMessage({
         key: crypto.randomUUID(),
         type: 'success',
