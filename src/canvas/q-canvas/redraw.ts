@@ -50,22 +50,7 @@ export function redrawFrom(
   canvas.layerMap = cloneDeep(target.layerData ?? {});
   canvas.groupMap = cloneDeep(target.groupData ?? {});
   const selectedTags = (isRedo ? moved.nextSelectedGroupTags : moved.prevSelectedGroupTags) ?? [];
-  const inTempLayer = moved.subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
-  const created: SceneElement[] = [];
-  for (const id of missing) {
-    const attributes = findAttributes(canvas, id) ?? moved.curAttributes?.get(id);
-    if (!attributes) console.warn('can not find attributes for', id);
-    else
-      created.push(
-        ...canvas.addDisplayToContainerByJSON([attributes], {
-          createNewID: false,
-          createNewGroupTag: false,
-          ignoreUpdateZOrder: true,
-          formHistory: true,
-          container: inTempLayer ? DISPLAY_CONTAINER.TEMP_LAYER : DISPLAY_CONTAINER.VIEWPORT,
-        }),
-      );
-  }
+  const created = [...missing].flatMap(id => bringBack(canvas, id, moved));
   dropInvalid(canvas, created);
   applyOrder(canvas, target.zOrderImage ?? {});
 
@@ -82,6 +67,23 @@ export function redrawFrom(
     updateEles: [...changed].filter(id => !surplus.includes(id)),
     removeEles: surplus,
   };
+}
+
+/** An element that isn't there any more, as it was in the state that is on top now. */
+function bringBack(canvas: QCanvas, id: string, moved: OperationRecord): SceneElement[] {
+  const attributes = findAttributes(canvas, id) ?? moved.curAttributes?.get(id);
+  if (!attributes) {
+    console.warn('can not find attributes for', id);
+    return [];
+  }
+  const inTempLayer = moved.subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
+  return canvas.addDisplayToContainerByJSON([attributes], {
+    createNewID: false,
+    createNewGroupTag: false,
+    ignoreUpdateZOrder: true,
+    formHistory: true,
+    container: inTempLayer ? DISPLAY_CONTAINER.TEMP_LAYER : DISPLAY_CONTAINER.VIEWPORT,
+  });
 }
 
 function clearCanvas(canvas: QCanvas, ids: string[]): RedrawResult {

@@ -114,17 +114,9 @@ export class TextPlaces {
     const first = this.#at(start);
     run.position.set(first.x, first.y + drop);
     const [line] = metrics.lineMetrics;
-    const size = REFERENCE_EM * scale;
     const usualPlace = (index: number) => (line.charMetrics.get(index)?.straightEmBox.matrix?.tx ?? 0) * scale;
     if (!this.#isFree) {
-      // Browsers move some pairs of letters together, which adds up.
-      const characters = splitCharacters(run.text);
-      const last = run.text.length - (characters.at(-1)?.length ?? 0);
-      const drift = this.#at(start + last).x - first.x - usualPlace(last);
-      if (Math.abs(drift) > SLIGHT * size) {
-        const spacing = drift / (characters.length - 1) / size / SPACING_UNIT;
-        run.parseJSON({ style: { ...run.style, letterSpacing: run.style.letterSpacing + Number(spacing.toFixed(3)) } });
-      }
+      this.#fitSpacing(run, start, usualPlace, REFERENCE_EM * scale);
       return undefined;
     }
     const outline = new PathData();
@@ -145,21 +137,41 @@ export class TextPlaces {
       const width = (glyph?.advanceWidth ?? 0) * scale;
       // Where its path has ended, a text has no places any more.
       const isHidden = width && !place.width;
-      if (isHidden || place.rotation || distance > SLIGHT * size) isStraight = false;
-      const stretch = this.#isStretched && width ? place.width / width : 1;
-      // One below the other, each in the middle of its own square.
-      const isUpright = isVertical(style) && !place.rotation;
-      const matrix = new Matrix().scale(scale * stretch, scale).translate(isUpright ? -width / 2 : 0, drop);
-      if (isUpright && TURNED.test(character)) matrix.rotate(Math.PI / 2);
-      if (isUpright && RAISED.test(character)) matrix.translate(width * CORNER, -width * CORNER);
-      matrix
-        .translate(0, isUpright ? middleOf(character, width, place.width) : 0)
-        .rotate((place.rotation * Math.PI) / 180)
-        .translate(place.x, place.y);
-      if (glyph?.dPath && !isHidden) outline.addString(glyph.dPath, matrix);
+      if (isHidden || place.rotation || distance > SLIGHT * REFERENCE_EM * scale) isStraight = false;
+      if (glyph?.dPath && !isHidden)
+        outline.addString(glyph.dPath, this.#matrixOf(character, place, { width, scale, drop }, isVertical(style)));
     }
     if (isStraight) return undefined;
     return createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, { dPath: outline.toString() }) ?? undefined;
+  }
+
+  /** Browsers move some pairs of letters together, which adds up. */
+  #fitSpacing(run: TextElement, start: number, usualPlace: (index: number) => number, size: number): void {
+    const characters = splitCharacters(run.text);
+    const last = run.text.length - (characters.at(-1)?.length ?? 0);
+    const drift = this.#at(start + last).x - this.#at(start).x - usualPlace(last);
+    if (Math.abs(drift) <= SLIGHT * size) return;
+    const spacing = drift / (characters.length - 1) / size / SPACING_UNIT;
+    run.parseJSON({ style: { ...run.style, letterSpacing: run.style.letterSpacing + Number(spacing.toFixed(3)) } });
+  }
+
+  /** From a glyph's own coordinates to where the browser shows it. */
+  #matrixOf(
+    character: string,
+    place: Place,
+    { width, scale, drop }: { width: number; scale: number; drop: number },
+    isLineVertical: boolean,
+  ): Matrix {
+    const stretch = this.#isStretched && width ? place.width / width : 1;
+    const matrix = new Matrix().scale(scale * stretch, scale);
+    // One below the other, each in the middle of its own square.
+    if (isLineVertical && !place.rotation) {
+      matrix.translate(-width / 2, drop);
+      if (TURNED.test(character)) matrix.rotate(Math.PI / 2);
+      if (RAISED.test(character)) matrix.translate(width * CORNER, -width * CORNER);
+      matrix.translate(0, middleOf(character, width, place.width));
+    } else matrix.translate(0, drop);
+    return matrix.rotate((place.rotation * Math.PI) / 180).translate(place.x, place.y);
   }
 
   get #isStretched(): boolean {

@@ -151,6 +151,28 @@ const placeholder = (fontInfo: FontInfo): Glyph => ({
   bbox: { minX: 0, minY: 0, maxX: 0, maxY: fontInfo.capHeight },
 });
 
+/** Where each character of a straight line begins, then where the next one would be typed. */
+function penPlaces(
+  { characters, forms, order, isRightToLeft }: ReturnType<typeof formsOfLine>,
+  glyphData: GlyphSet['glyphData'],
+  glyphSpace: number,
+): { places: number[]; width: number } {
+  const advanceOf = (i: number) => glyphData[forms[i]]?.advanceWidth ?? 0;
+  const places: number[] = [];
+  let pen = 0;
+  for (const i of order) {
+    if (pen !== 0 && forms[i]) pen += glyphSpace;
+    places[i] = pen;
+    pen += advanceOf(i);
+  }
+  if (pen !== 0) pen += glyphSpace;
+  const last = characters.length - 1;
+  if (last < 0) places.push(0);
+  else if (isRightToLeft(last)) places.push(places[last]);
+  else places.push(order.at(-1) === last ? pen : places[last] + advanceOf(last) + glyphSpace);
+  return { places, width: pen };
+}
+
 export function measureLine(
   line: string,
   fontData: GlyphSet,
@@ -161,19 +183,10 @@ export function measureLine(
   const ink = new Bounds();
   const emBox = new Bounds();
   const straightEmBox = new Bounds();
-  const { characters, forms, order, isRightToLeft } = formsOfLine(line, glyphData);
-  const places: number[] = [];
-  let pen = 0;
-  for (const i of order) {
-    if (pen !== 0 && forms[i]) pen += glyphSpace;
-    places[i] = pen;
-    pen += glyphData[forms[i]]?.advanceWidth ?? 0;
-  }
-  if (pen !== 0) pen += glyphSpace;
+  const shown = formsOfLine(line, glyphData);
+  const { characters, forms, isRightToLeft } = shown;
+  const { places, width } = penPlaces(shown, glyphData, glyphSpace);
   const last = characters.length - 1;
-  const behind = (i: number) => places[i] + (glyphData[forms[i]]?.advanceWidth ?? 0) + glyphSpace;
-  // Where the next character would be typed.
-  places.push(last < 0 ? 0 : isRightToLeft(last) ? places[last] : order.at(-1) === last ? pen : behind(last));
   let index = startIndex;
   let advHeight = 0;
   for (const [i, char] of [...characters, ''].entries()) {
@@ -216,7 +229,7 @@ export function measureLine(
     index += char.length;
     advHeight = Math.max(advHeight, glyph.advanceHeight);
   }
-  return { ...metricOf(ink, pen, advHeight), charMetrics, emBox, straightEmBox };
+  return { ...metricOf(ink, width, advHeight), charMetrics, emBox, straightEmBox };
 }
 
 export interface LinesOptions {

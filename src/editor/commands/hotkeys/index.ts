@@ -2,6 +2,7 @@ import { ModalObserver } from '@/platform/modal-observer';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { FADING } from '@/ui';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
+import { followClipboard } from './clipboard-events';
 import { createEditorBindings } from './editor-bindings';
 import { CLASS_TO_SCOPE, manageHotkeyScope, TEXT_FIELDS } from './hotkey-scopes';
 import { KeyDispatcher, type KeyBinding } from './key-bindings';
@@ -26,9 +27,10 @@ const afterInput = (binding: KeyBinding): KeyBinding => ({
   },
 });
 
-/** Follows which dialog is in front. Both stay for the life of the page. */
+/** Follows the clipboard, and which dialog is in front. All stay for the life of the page. */
 function watchScopes(): ReturnType<typeof manageHotkeyScope> {
   const manager = manageHotkeyScope({ classToScopeMap: CLASS_TO_SCOPE });
+  followClipboard(manager.active);
   new ModalObserver({
     containerClass: 'n-modal-container',
     wrapperClass: 'n-modal-body-wrapper',
