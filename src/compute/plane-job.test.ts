@@ -261,14 +261,15 @@ describe('outlines', () => {
       }
   });
 
-  it.each([
-    ['with more power', { common_edge: true }],
-    ['along the same edge again', {}],
-  ])('leaves a part held where a neighbour is cut %s', async (_, more) => {
+  it.each<[string, Partial<JobElement>, Partial<JobElement>]>([
+    ['with more power', { common_edge: true }, { power: 90 }],
+    ['along the same edge again', {}, {}],
+    ['in another layer', { common_edge: true, kerf: 0 }, { layer_id: 1 }],
+  ])('leaves a part held where a neighbour is cut %s', async (_, both, neighbour) => {
     writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 10)}"/>`));
     writeFileSync(join(folder, 'b.svg'), svg(`<path d="${square(10, 0, 20)}"/>`));
-    const held = { ...more, enableBreakPoint: true, breakPointCount: 4, breakPointSize: 1, power: 80 };
-    const { lines } = await run([held, { ...held, filename: 'b.svg', power: 90 }]);
+    const held = { ...both, enableBreakPoint: true, breakPointCount: 4, breakPointSize: 1, power: 80 };
+    const { lines } = await run([held, { ...held, filename: 'b.svg', ...neighbour }]);
     const moves = follow(lines);
     const isAcross = ({ s, x, y }: Move, at: number) =>
       s > 0 && x === 10 && moves[at - 1].x === 10 && (y - 5) * (moves[at - 1].y - 5) < 0;

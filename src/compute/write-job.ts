@@ -4,7 +4,7 @@ import { drawTrack } from './gcode/draw-track';
 import { GCODE_HEADER, GCodeWriter, machinePower } from './gcode/gcode-writer';
 import { ScanLinePlotter } from './gcode/scan-lines';
 import type { TextOutput } from './gcode/text-output';
-import { CutEdges } from './geometry/common-edges';
+import { CutEdges, HeldEdges } from './geometry/common-edges';
 import { widenOutlines } from './geometry/cut-width';
 import { findEnclosures, type PlannedCut } from './geometry/enclosures';
 import { fillShapes } from './geometry/fill-shapes';
@@ -33,6 +33,8 @@ export class JobWriter {
   /** Whole outlines of what is cut through, which make up for the width of their cut. */
   private readonly cuts = new Map<JobElement, PlannedCut[]>();
   private plan?: SheetPlan;
+  /** Neighbours may lie in different layers. */
+  private readonly heldEdges = new HeldEdges();
 
   constructor(
     output: TextOutput,
@@ -109,6 +111,7 @@ export class JobWriter {
     const enclosures = findEnclosures(plan, outlines);
     const { x, y } = writer.position;
     const cutEdges = new CutEdges();
+    const heldEdges = isCut(group[0]) ? this.heldEdges : new HeldEdges();
     let last: JobElement | undefined;
     for (const outline of orderContours(outlines, { x, y, isAsDrawn: params.greedyTsp === false, enclosures })) {
       const { element } = outline;
@@ -120,9 +123,10 @@ export class JobWriter {
       const depth = (power * (element.repeat ?? 1)) / element.speed;
       const isBesideOthers = !plan.isAlone(outline.line);
       const skipped = isBesideOthers && element.common_edge ? cutEdges.take(outline, depth) : [];
-      const held = isBesideOthers ? cutEdges.heldAlong(outline) : [];
+      // What isn't to be held itself is meant to come loose.
+      const held = isBesideOthers && element.enableBreakPoint ? heldEdges.along(outline) : [];
       const track = divide(outline, skipped, [...held, ...holdingPoints(outline, element, skipped)]);
-      if (isBesideOthers) cutEdges.noteHeld(track);
+      if (isBesideOthers) heldEdges.note(track);
       drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
     }
   }

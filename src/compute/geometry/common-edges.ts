@@ -8,10 +8,9 @@ const CLOSE = 0.05;
 /** Sine of the angle between two directions that count as one. */
 const PARALLEL = 0.05;
 
-/** Remembers what has been cut, so that neighbours with a common edge neither cut it again nor cut each other loose. */
+/** Remembers what has been cut, so that neighbours with a common edge don't cut it again. */
 export class CutEdges {
-  private readonly cut = new RBush<Edge & { depth: number }>();
-  private readonly held = new RBush<Edge>();
+  private readonly tree = new RBush<Edge & { depth: number }>();
 
   /**
    * The stretches of a contour that are cut already; from now on all of it is. What a neighbour was only scored along isn't
@@ -19,19 +18,23 @@ export class CutEdges {
    */
   take(contour: Contour, depth = 1): Stretch[] {
     const edges = edgesOf(contour);
-    const found = along(edges, this.cut, other => other.depth >= depth);
-    this.cut.load(edges.map(edge => ({ ...edge, depth })));
+    const found = along(edges, this.tree, other => other.depth >= depth);
+    this.tree.load(edges.map(edge => ({ ...edge, depth })));
     return found;
   }
+}
 
-  /** Where neighbours are held along a contour: whoever cuts it through leaves that. */
-  heldAlong(contour: Contour): Stretch[] {
-    return along(edgesOf(contour), this.held);
+/** Remembers where parts are held, so that no neighbour with a common edge cuts them loose. */
+export class HeldEdges {
+  private readonly tree = new RBush<Edge>();
+
+  along(contour: Contour): Stretch[] {
+    return along(edgesOf(contour), this.tree);
   }
 
-  noteHeld({ points, purposes = [] }: Track): void {
+  note({ points, purposes = [] }: Track): void {
     for (const [at, purpose] of purposes.entries())
-      if (purpose === 'hold') this.held.load(edgesOf({ points: points.slice(2 * at, 2 * at + 4), closed: false }));
+      if (purpose === 'hold') this.tree.load(edgesOf({ points: points.slice(2 * at, 2 * at + 4), closed: false }));
   }
 }
 
