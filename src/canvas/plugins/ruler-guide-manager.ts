@@ -153,11 +153,11 @@ export class RulerGuideManager extends EventEmitter {
     return guide;
   }
 
-  /** What is drawn along a guide begins on it, and what was aligned with it has its handles and nodes there. */
+  /** What is drawn along a guide begins on it, and what was aligned with it has its handles, nodes and letters there. */
   #isFree(place: PointLike): boolean {
     const { curMode = EDIT_MODE.SELECT, curSubEditModeName } = this.#modeManager ?? {};
     const isDrawing = curMode !== EDIT_MODE.SELECT && curMode !== EDIT_MODE.BITMAP_MASK;
-    if (isDrawing || curSubEditModeName === SUB_EDIT_MODE.VECTOR_EDITOR) return false;
+    if (isDrawing || curSubEditModeName) return false;
     const rulers = this.rulerGuideContainer.parent;
     const above = rulers?.parent?.children.filter(node => node !== rulers && node !== this.viewport) ?? [];
     return !above.some(node => interaction.hitTest(place, node) instanceof TransformerHandle);

@@ -62,7 +62,7 @@ describe('ruler guides', () => {
     expect(element.toJSON(canvas.viewport).y).toBeCloseTo(193, 6);
   });
 
-  it('leave a press to tools that draw, and to the handles of what was aligned with them', () => {
+  it('leave a press to tools that draw or edit, and to the handles of what was aligned with them', () => {
     const { canvas, drag, guides, ruler } = openWithRulers();
     ruler.importPluginData({ rulerGuide: [{ orientation: 'vertical', offset: 50 }] });
     canvas.updateEditMode('RECT');
@@ -76,6 +76,9 @@ describe('ruler guides', () => {
     expect(element.width).toBeCloseTo(60);
     canvas.clearSelected();
     drag([50, 40], [60, 50], [70, 50]);
+    expect(guides()).toEqual([['v', 70]]);
+    canvas.updateSubEditMode('TEXT_EDIT', { globalPoint: { x: 170, y: 140 }, type: 'create' });
+    drag([70, 40], [80, 50], [90, 50]);
     expect(guides()).toEqual([['v', 70]]);
   });
 
