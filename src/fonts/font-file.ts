@@ -1,7 +1,7 @@
 import type * as Fontkit from 'fontkit';
 import { splitFontFamily } from '@/canvas/model/text/text-records';
 import { readCharacterTable, toRanges } from './code-points';
-import { type FaceGlyph, type FontFileFace, pathNumber } from './font-face';
+import { englishName, type FaceGlyph, type FontFileFace, pathNumber } from './font-face';
 import { isStrokeFont, readStrokeFont } from './stroke-font';
 import type { LocalNames } from './types';
 
@@ -143,9 +143,9 @@ function namesOf({ type, name }: FontkitFont): Pick<FontFileFace, 'familyNames' 
   const records = name?.records ?? {};
   const familyNames = readable(records.preferredFamily ?? records.fontFamily);
   const subfamilyNames = readable(records.preferredSubfamily ?? records.fontSubfamily);
-  const { fontFamily, fontSubfamily } = splitFontFamily(first(familyNames));
+  const { fontFamily, fontSubfamily } = splitFontFamily(englishName(familyNames));
   if (type !== 'WOFF' || records.preferredFamily || !fontSubfamily) return { familyNames, subfamilyNames };
-  const style = first(subfamilyNames);
+  const style = englishName(subfamilyNames);
   return {
     familyNames: { en: fontFamily },
     subfamilyNames: { en: style === 'Regular' ? fontSubfamily : `${fontSubfamily} ${style}` },
@@ -172,13 +172,13 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
     | undefined;
   let drawn: FontkitFont | undefined;
   const drawing = () => (drawn ??= instance ? (font.getVariation(instance.settings) as FontkitFont) : font);
-  const name = instance && first(instance.names);
+  const name = instance && englishName(instance.names);
   return {
     type: font.type,
     postscriptName: instance
-      ? `${first(familyNames)}-${first(ownSubfamily)}${name === 'Regular' ? '' : `_${name!.replace(/\s+/g, '-')}`}`
+      ? `${englishName(familyNames)}-${englishName(ownSubfamily)}${name === 'Regular' ? '' : `_${name!.replace(/\s+/g, '-')}`}`
       : (font.postscriptName ?? ''),
-    fullName: instance ? `${first(familyNames)} ${name}` : (font.fullName ?? ''),
+    fullName: instance ? `${englishName(familyNames)} ${name}` : (font.fullName ?? ''),
     familyNames,
     subfamilyNames: instance?.names ?? ownSubfamily,
     isVariation: Boolean(instance),
@@ -215,8 +215,6 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
   };
 }
 
-const first = (names: LocalNames) => names.en || Object.values(names).find(Boolean) || '';
-
 /** A variable font is listed by its named instances alone. */
 function variationsOf(font: FontkitFont): FontFileFace[] | undefined {
   const fvar = font.fvar;
@@ -225,7 +223,7 @@ function variationsOf(font: FontkitFont): FontFileFace[] | undefined {
   let unnamed = 0;
   return fvar.instance.map(({ name, coord }) => {
     let names = name;
-    if (!names || !first(names)) {
+    if (!names || !englishName(names)) {
       names = { ...ownNames, en: ownNames.en || 'unknown' };
       if (unnamed) names.en += `_${unnamed}`;
       unnamed++;

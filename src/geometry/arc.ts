@@ -71,38 +71,33 @@ export function arcEndpointToCenter(
   };
 }
 
+/** The same for the values of an arc command: radii, degrees, the flags 0 or 1, and the end. */
+export function centerOfArc(values: readonly number[], from: readonly number[]): ArcCenterForm {
+  const [rx, ry, degrees, large, sweep, x, y] = values;
+  const rotation = (degrees * Math.PI) / 180;
+  return arcEndpointToCenter(from[0], from[1], x, y, Math.abs(rx), Math.abs(ry), rotation, !sweep, !!large);
+}
+
 /** Whether an arc from `from` is drawn as a straight line: no radius, no distance or next to no sweep. */
 export function isArcCommandDegenerate(arc: PathCommand, from: readonly number[] = [0, 0]): boolean {
-  const [rx, ry, rotation, large, sweep, x, y] = arc.values as [number, number, number, number, number, number, number];
+  const [rx, ry, , , , x, y] = arc.values;
   if (!rx || !ry) return true;
   if (Math.fround(from[0]) === Math.fround(x) && Math.fround(from[1]) === Math.fround(y)) return true;
-  const center = arcEndpointToCenter(
-    from[0],
-    from[1],
-    x,
-    y,
-    Math.abs(rx),
-    Math.abs(ry),
-    (rotation * Math.PI) / 180,
-    !sweep,
-    !!large,
-  );
-  return Math.abs(center.endAngle - center.startAngle) < Math.PI / 1e6;
+  const { startAngle, endAngle } = centerOfArc(arc.values, from);
+  return Math.abs(endAngle - startAngle) < Math.PI / 1e6;
 }
 
 /** The cubic curves (or the one line) that draw an arc which starts at `from`. */
 export function arcToCurves(arc: PathCommand, from: readonly number[] = [0, 0]): PathCommand[] {
-  const [rx, ry, degrees, large, sweep, x, y] = arc.values as [number, number, number, number, number, number, number];
+  const [x, y] = arc.values.slice(5);
   if (!arc.values.every(Number.isFinite) || arc.values.length < 7) {
     console.error('Invalid arc:', arc.values);
     return [];
   }
   if (isArcCommandDegenerate(arc, from)) return [{ type: 'L', values: [x, y] }];
 
-  const rotation = (degrees * Math.PI) / 180;
-  const arcCenter = arcEndpointToCenter(from[0], from[1], x, y, Math.abs(rx), Math.abs(ry), rotation, !sweep, !!large);
-  const { cx, cy, startAngle, endAngle } = arcCenter;
-  const { curves } = ellipseToCurves(cx, cy, arcCenter.rx, arcCenter.ry, startAngle, endAngle - startAngle, rotation);
+  const { cx, cy, rx, ry, startAngle, endAngle, xAxisRotation } = centerOfArc(arc.values, from);
+  const { curves } = ellipseToCurves(cx, cy, rx, ry, startAngle, endAngle - startAngle, xAxisRotation);
   curves[curves.length - 1].splice(4, 2, x, y);
   return curves.map(values => ({ type: 'C', values }));
 }

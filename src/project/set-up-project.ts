@@ -73,12 +73,11 @@ function connectProjectSource(): void {
  * the first canvas. The page gives what draws.
  */
 export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}): void {
-  const booleans = () => new skPathBoolHelper(workers.createSkPathBoolWorker);
   setUpCanvasEngine({
     drawing,
     handlers: editorCanvasHandlers,
     workers: {
-      bool: booleans,
+      bool: () => new skPathBoolHelper(workers.createSkPathBoolWorker),
       clipper: () => new ClipperHelper(workers.createClipperWorker),
       outline: () => new OutlineHelper(workers.createOutlineWorker),
       potrace: () => new PotraceHelper(workers.createPotraceWorker, workers.createSvgPathCombinedWorker),
@@ -86,13 +85,12 @@ export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}):
       centerTracing: () => new CenterTracingHelper(workers.createCenterTracingWorker),
       simplifyPath: () => new PathSimplifyHelper(workers.createPathSimplifyWorker),
     },
-    booleanService: class {
+    booleanService: class extends skPathBoolHelper {
       constructor() {
-        return booleans();
+        super(workers.createSkPathBoolWorker);
       }
     },
   });
-  VECTOR_DRAW_PLUGIN_CONFIG.showAuxiliaryGraphic = true;
   Object.assign(VECTOR_DRAW_PLUGIN_CONFIG.rectAnchorConf, { hitAreaW: 10, hitAreaH: 10 });
   COMPOUND_PATH_EDIT_PLUGIN_CONFIG.lifecycle = {
     onStartEdit: edit => {

@@ -15,8 +15,9 @@ export interface ShotOptions {
   query?: ElementQuery;
   /** Pixels that the shot should fill. */
   targetSize?: { width: number; height: number };
-  sortBy?: string;
-  sortOrder?: string;
+  /** In which order they are drawn. */
+  sortBy?: 'zOrder' | 'x' | 'y';
+  sortOrder?: 'asc' | 'desc';
   /** Pixels around the elements. */
   padding?: number;
   forceFill?: boolean;
@@ -67,8 +68,7 @@ export class CanvasShotsMixin {
     const elements = asked.filter(({ destroyed }) => !destroyed);
     if (!elements.length) return null;
     const direction = sortOrder === 'asc' ? 1 : -1;
-    const key = (element: SceneElement) => (element as unknown as Record<string, number>)[sortBy];
-    elements.sort((one, other) => (key(one) - key(other)) * direction);
+    elements.sort((one, other) => (one[sortBy] - other[sortBy]) * direction);
     const bounds = options.withStroke ? this.getStrokeBoundsOf(elements) : this.getDisplaysBounds(elements);
     const wanted = targetSize ? integerFitScale(bounds, targetSize) : (options.scaleNum ?? DEFAULT_SHOT_SCALE);
     const scaleNum = fitResolution(bounds, wanted, largestSide(this, options.isLarge));

@@ -1,4 +1,4 @@
-import { arcEndpointToCenter } from '@/geometry/arc';
+import { centerOfArc } from '@/geometry/arc';
 import { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
@@ -16,33 +16,21 @@ export function drawPathDataToContext(context: Context, pathString: string): voi
     else if (type === 'L') context.lineTo(v[0], v[1]);
     else if (type === 'Q') context.quadraticCurveTo(v[0], v[1], v[2], v[3]);
     else if (type === 'C') context.bezierCurveTo(v[0], v[1], v[2], v[3], v[4], v[5]);
-    else if (type === 'A')
-      drawSvgArcToContext(context, x, y, v[5], v[6], v[0], v[1], (v[2] * Math.PI) / 180, !v[4], !!v[3]);
+    else if (type === 'A') drawArc(context, v, [x, y]);
     else context.closePath();
     [x, y] = type === 'Z' ? [startX, startY] : v.slice(-2);
     if (type === 'M') [startX, startY] = [x, y];
   }
 }
 
-/** An arc between two points, as SVG gives it; the rotation is in radians. */
-function drawSvgArcToContext(
-  context: Context,
-  x1: number,
-  y1: number,
-  x2: number,
-  y2: number,
-  rx: number,
-  ry: number,
-  rotation = 0,
-  anticlockwise = false,
-  largeArc = false,
-): void {
-  if (!rx || !ry) {
-    context.lineTo(x2, y2);
+/** An arc as path text gives it. */
+function drawArc(context: Context, values: readonly number[], from: readonly number[]): void {
+  if (!values[0] || !values[1]) {
+    context.lineTo(values[5], values[6]);
     return;
   }
-  const arc = arcEndpointToCenter(x1, y1, x2, y2, Math.abs(rx), Math.abs(ry), rotation, anticlockwise, largeArc);
-  context.ellipse(arc.cx, arc.cy, arc.rx, arc.ry, rotation, arc.startAngle, arc.endAngle, anticlockwise);
+  const { cx, cy, rx, ry, xAxisRotation, startAngle, endAngle, anticlockwise } = centerOfArc(values, from);
+  context.ellipse(cx, cy, rx, ry, xAxisRotation, startAngle, endAngle, anticlockwise);
 }
 
 export interface ComposeOptions {

@@ -40,6 +40,15 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   if (hasOnlyGrown && last && !isUntouched) return;
   const before = isUntouched ? last.by : { x: 0, y: 0 };
 
+  const by = findDetour(canvas, before, cover, former, origin);
+  if (by.x !== before.x || by.y !== before.y)
+    viewport.updatePosition(viewport.x + by.x - before.x, viewport.y + by.y - before.y);
+  detours.set(canvas, { by, place: placeOnPage(canvas, origin), cover, origin });
+}
+
+/** How far the view has to be from its own place, where it is `before` from that now. */
+function findDetour(canvas: QCanvas, before: PointLike, cover: Cover, former: Cover, origin: PointLike): PointLike {
+  const { viewport } = canvas;
   const work = boundsOfWork(canvas, before);
   const by = { ...before };
   if (cover.top !== former.top)
@@ -55,9 +64,7 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
     const corner = wayRight(viewport.x - before.x, viewport.y - before.y);
     if (work.right + corner < viewport.screenWidth) by.x = Math.max(by.x, corner);
   }
-  if (by.x !== before.x || by.y !== before.y)
-    viewport.updatePosition(viewport.x + by.x - before.x, viewport.y + by.y - before.y);
-  detours.set(canvas, { by, place: placeOnPage(canvas, origin), cover, origin });
+  return by;
 }
 
 /**

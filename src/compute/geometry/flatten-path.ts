@@ -1,5 +1,5 @@
 import svgPath from 'svgpath';
-import { arcEndpointToCenter } from '@/geometry/arc';
+import { centerOfArc } from '@/geometry/arc';
 
 /** Points as x0, y0, x1, y1, …; a closed contour doesn't repeat its first point. */
 export interface Contour {
@@ -15,14 +15,14 @@ const LIMIT = 10_000;
 /** What lies between the ends of an arc. Its points are on the arc itself: curves in its stead miss large circles. */
 const arcPoints = (x: number, y: number, values: number[], steps: (bend: number) => number): number[] => {
   // A mirrored arc comes with its flag as a text.
-  const [rx, ry, degrees, isLarge, isSweep, endX, endY] = values.map(Number) as [number, number, number, ...number[]];
+  const numbers = values.map(Number);
+  const [rx, ry, , isLarge, , endX, endY] = numbers;
   const chord = Math.hypot(endX - x, endY - y);
   const smallest = Math.min(Math.abs(rx), Math.abs(ry));
   // As good as straight; its angles would be nothing but rounding errors.
   if (!smallest || !chord || (!isLarge && chord < smallest / 1e6)) return [];
-  const rotation = (degrees * Math.PI) / 180;
-  const arc = arcEndpointToCenter(x, y, endX, endY, Math.abs(rx), Math.abs(ry), rotation, !isSweep, !!isLarge);
-  const [cos, sin] = [Math.cos(rotation), Math.sin(rotation)];
+  const arc = centerOfArc(numbers, [x, y]);
+  const [cos, sin] = [Math.cos(arc.xAxisRotation), Math.sin(arc.xAxisRotation)];
   const sweep = arc.endAngle - arc.startAngle;
   const count = steps((Math.max(arc.rx, arc.ry) * sweep ** 2) / 8);
   const points: number[] = [];

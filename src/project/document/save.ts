@@ -169,8 +169,40 @@ export async function saveProject(saveAs = false, isSecondTry = false): Promise<
   return saving.ends;
 }
 
+/** Whether the user is asked for a place, in the system's dialog. Nothing when the user cancels. */
+async function choosePlace(saving: Saving, path: string): Promise<{ saveAs: boolean } | undefined> {
+  const { saveAs } = saving;
+  if (saveAs || isInBrowser || !hasPlace(path)) {
+    saving.waitFor('dialog');
+    return { saveAs };
+  }
+  saving.waitFor('disk');
+  const obstacle = await findObstacle(path);
+  if (!obstacle || saving.isOutdated) return { saveAs };
+  if (obstacle === 'changed') {
+    saving.waitFor('page');
+    const answer = await askToOverwrite(path);
+    if (answer === 'cancel') return undefined;
+    const isElsewhere = answer === 'yes';
+    saving.waitFor(isElsewhere ? 'dialog' : 'disk');
+    return { saveAs: isElsewhere };
+  }
+  // Whoever writes the file asks for another place.
+  saving.waitFor('dialog');
+  tellFailure(`editor.project.not_saved.${obstacle}`);
+  return { saveAs };
+}
+
+/** The file has what the project was at this revision. */
+async function noteProjectSaved(revision: number): Promise<void> {
+  noteSaved();
+  const isChangedSince = projectRevision() !== revision && isProjectChanged();
+  // Told first: the user may go on while the copy's mark is written.
+  updateProjectStatus(useProjectState().projectID, isChangedSince);
+  if (!isChangedSince) await useCloudStorageActionStore().noteSaved();
+}
+
 async function save(saving: Saving): Promise<boolean> {
-  let { saveAs } = saving;
   const { report } = saving;
   try {
     // What was undone a moment ago isn't wanted in the file. Typing would become a step above it.
@@ -188,26 +220,13 @@ async function save(saving: Saving): Promise<boolean> {
     const { size, ...content } = await prepareDocument(projectData);
     report.size = size;
     const { path } = useProjectState();
-    const needsPlace = saveAs || isInBrowser || !hasPlace(path);
-    saving.waitFor(needsPlace ? 'dialog' : 'disk');
-    const obstacle = needsPlace ? undefined : await findObstacle(path);
-    const giveUp = (result: boolean) => {
+    const place = await choosePlace(saving, path);
+    // While its drive was silent, the project may have got another place.
+    if (!place || saving.isOutdated) {
       if (content.contentFile) void fileHelper.removeFile(content.contentFile);
-      return saving.end(result);
-    };
-    // While its drive was silent, the project has got another place.
-    if (saving.isOutdated) return giveUp(true);
-    if (obstacle === 'changed') {
-      saving.waitFor('page');
-      const answer = await askToOverwrite(path);
-      if (answer === 'cancel') return giveUp(false);
-      saveAs = answer === 'yes';
-      saving.waitFor(saveAs ? 'dialog' : 'disk');
-    } else if (obstacle) {
-      // The user is asked for another place.
-      saving.waitFor('dialog');
-      tellFailure(`editor.project.not_saved.${obstacle}`);
+      return saving.end(Boolean(place));
     }
+    const { saveAs } = place;
     const written = await saveStringContent({
       ...content,
       projectData,
@@ -228,11 +247,7 @@ async function save(saving: Saving): Promise<boolean> {
     if (!isCloudProject) {
       noteUnchanged(document);
       noteTablesSaved?.();
-      noteSaved();
-      const isChangedSince = projectRevision() !== revision && isProjectChanged();
-      // Told first: the user may go on while the copy's mark is written.
-      updateProjectStatus(useProjectState().projectID, isChangedSince);
-      if (!isChangedSince) await useCloudStorageActionStore().noteSaved();
+      await noteProjectSaved(revision);
     }
     if (!(saveAs && isCloudProject)) useProjectState().setFileType(FileType.LOCAL);
     return saving.end(true);
