@@ -18,8 +18,10 @@ export const copyOfRecord = (record: ElementRecord): ElementRecord => ({
 });
 
 export interface GradientStop {
+  /** 0xRRGGBB */
   color: number;
   alpha: number;
+  /** From 0 to 1. */
   offset: number;
 }
 

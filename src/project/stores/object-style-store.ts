@@ -1,10 +1,12 @@
 import { useStorage } from '@vueuse/core';
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
+import type { PaintType } from '@/canvas/enums';
+import type { GradientRecord } from '@/canvas/model/record';
 import { isSameColor, type ColorData } from '../colours';
 import { neighbours } from '../neighbours';
 
-export interface StyleValue<Value = any> {
+export interface StyleValue<Value> {
   value: Value;
   multiple: boolean;
   disabled: boolean;
@@ -23,10 +25,10 @@ const defaultStyle = () => ({
   strokeAlignment: styleValue<number | null>(null),
   strokeJoin: styleValue(''),
   strokeMiterLimit: styleValue<number | null>(null),
-  fillGradient: styleValue<any>(null),
-  strokeGradient: styleValue<any>(null),
-  fillPaintType: styleValue<any>(null),
-  strokePaintType: styleValue<any>(null),
+  fillGradient: styleValue<GradientRecord | null>(null),
+  strokeGradient: styleValue<GradientRecord | null>(null),
+  fillPaintType: styleValue<PaintType | null>(null),
+  strokePaintType: styleValue<PaintType | null>(null),
 });
 
 /** Fill and stroke of the selection, and the colours used last. */

@@ -1,10 +1,4 @@
-export interface GradientStop {
-  /** 0xRRGGBB */
-  color: number;
-  alpha: number;
-  /** 0 to 1 */
-  offset: number;
-}
+import type { GradientStop } from '@/canvas/model/record';
 
 const channels = (color: number) => [color >> 16, (color >> 8) & 255, color & 255];
 
@@ -35,5 +29,6 @@ export function nearestStop(stops: readonly GradientStop[], offset: number): num
 export const reverseStops = (stops: readonly GradientStop[]): GradientStop[] =>
   stops.map(stop => ({ ...stop, offset: 1 - stop.offset })).reverse();
 
-export const isValidStop = (stop: any): stop is GradientStop =>
+/** Files may hold others. */
+export const isValidStop = (stop?: Partial<GradientStop>): stop is GradientStop =>
   [stop?.color, stop?.offset, stop?.alpha].every(value => typeof value === 'number');

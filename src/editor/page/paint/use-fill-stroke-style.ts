@@ -1,18 +1,21 @@
-import { cloneDeep, merge, mergeWith } from 'lodash-es';
+import { cloneDeep, mergeWith } from 'lodash-es';
 import { computed, ref } from 'vue';
 import { GradientType, PaintType } from '@/canvas/enums';
+import type { GradientRecord, GradientStop, StrokeRecord } from '@/canvas/model/record';
 import { gtmGradientSwitch, gtmGradientTypeChange } from '@/platform/analytics/editor-events';
 import { createDefaultGradientStops, resolveColorAttrs, toColorHexNum, toColorHexStr } from '@/project/colours';
 import { useObjectStyleStore } from '@/project/stores/object-style-store';
-import { isValidStop, nearestStop, reverseStops, stopAt, type GradientStop } from './gradient-stops';
+import { isValidStop, nearestStop, reverseStops, stopAt } from './gradient-stops';
 
 export type PaintKind = 'fill' | 'stroke';
 export interface StyleOptions {
   /** Shows the change without a step in the history. */
   isPreview?: boolean;
-  extraAttrs?: Record<string, unknown>;
+  extraAttrs?: StrokeRecord;
 }
-export type UpdateStyle = (delta: Record<string, any>, options?: StyleOptions) => void;
+/** What isn't named stays, also within a gradient. */
+export type PaintChange = Omit<StrokeRecord, 'gradient'> & { gradient?: Partial<GradientRecord> };
+export type UpdateStyle = (delta: PaintChange, options?: StyleOptions) => void;
 export interface ColourChange {
   color?: string;
   alpha?: number;
@@ -24,46 +27,35 @@ export interface PaintStyle {
   paintType: PaintType;
   color: number | string;
   alpha: number;
-  gradient: { type: GradientType; angle: number; stops: GradientStop[] };
+  gradient: GradientRecord & { type: GradientType; angle: number };
 }
 
-/** A gradient with fewer than two stops opens as a plain colour. */
-function createStyle(given: Record<string, any>): PaintStyle {
-  const style = cloneDeep(given);
-  if (style.paintType === PaintType.GRADIENT && (style.gradient?.stops ?? []).filter(isValidStop).length < 2) {
-    delete style.paintType;
-    delete style.gradient;
-  }
-  for (const key of Object.keys(style)) if (style[key] === null) delete style[key];
-  const { stops = createDefaultGradientStops() } = style.gradient ?? {};
-  const defaults = {
-    visible: true,
-    paintType: PaintType.COLOR,
-    color: 0,
-    alpha: 1,
-    gradient: { type: GradientType.LINEAR, angle: 0 },
-  };
-  const made = merge(defaults, style) as PaintStyle;
-  made.gradient.stops = stops;
-  return made;
-}
-
-function startingStyle(kind: PaintKind): Record<string, any> {
+/** What the selection has in common. A gradient with fewer than two stops opens as a plain colour. */
+function startingStyle(kind: PaintKind): PaintStyle {
   const { selectedStyle: style } = useObjectStyleStore();
   const isFill = kind === 'fill';
   const colour = isFill ? style.fillColor : style.lineColor;
+  const paintType = (isFill ? style.fillPaintType : style.strokePaintType).value;
+  const known = cloneDeep((isFill ? style.fillGradient : style.strokeGradient).value);
+  const isBroken = paintType === PaintType.GRADIENT && (known?.stops ?? []).filter(isValidStop).length < 2;
+  const gradient = isBroken ? null : known;
   return {
-    visible: (isFill ? style.fillVisible : style.strokeVisible).value,
-    paintType: (isFill ? style.fillPaintType : style.strokePaintType).value,
-    color: colour.value,
-    alpha: colour.alpha,
-    gradient: (isFill ? style.fillGradient : style.strokeGradient).value,
+    visible: (isFill ? style.fillVisible : style.strokeVisible).value ?? true,
+    paintType: (isBroken ? null : paintType) ?? PaintType.COLOR,
+    color: colour.value ?? 0,
+    alpha: colour.alpha ?? 1,
+    gradient: {
+      ...gradient,
+      type: gradient?.type ?? GradientType.LINEAR,
+      angle: gradient?.angle ?? 0,
+      stops: gradient?.stops ?? createDefaultGradientStops(),
+    },
   };
 }
 
 /** One paint that is being edited. It starts from the selection's and then goes its own way. */
 export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
-  const style = ref(createStyle(startingStyle(kind)));
+  const style = ref(startingStyle(kind));
   const fillType = ref<PaintType>(style.value.paintType);
   const draggingThumbIndex = ref(0);
   const stops = computed(() => style.value.gradient.stops);
@@ -76,7 +68,7 @@ export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
     return { value: stop ? toColorHexStr(stop.color) : '', alpha: stop?.alpha ?? 1 };
   });
 
-  function send(delta: Record<string, any>, options?: StyleOptions): void {
+  function send(delta: PaintChange, options?: StyleOptions): void {
     const copy = cloneDeep(delta);
     // Lists take the place of those before.
     mergeWith(style.value, delta, (_old, next) => (Array.isArray(next) ? next : undefined));
