@@ -60,34 +60,28 @@ function setHandles(node: PathNode, incoming: PointLike, outgoing: PointLike): v
   node.cpType = getControlPointType(node);
 }
 
-/** Gives the last nodes their handles, once the command after them is known. */
-function assignHandles(
-  nodes: PathNode[],
-  previous: PathCommand | undefined,
-  beforePrevious: PathCommand | undefined,
-  next: PathCommand | undefined,
-  current: PointLike,
-): void {
-  if (!previous || previous.type === 'Z' || !nodes.length) return;
-  const { type, values: v } = previous;
-  if (type !== 'C' && type !== 'Q' && next?.type !== 'C') return;
-  const last = nodes[nodes.length - 1];
-  const second = nodes[nodes.length - 2];
-  const incoming = type === 'Q' ? point(v[0], v[1]) : type === 'C' ? point(v[2], v[3]) : endPoint(previous);
-  const isCurve = next?.type === 'Q' || next?.type === 'C';
-  const outgoing = !next
-    ? endPoint(previous)
-    : isCurve
-      ? point(next.values[0], next.values[1])
-      : point(current.x, current.y);
+const isCurve = (command?: PathCommand): command is PathCommand => command?.type === 'Q' || command?.type === 'C';
 
-  if (type === 'C' || next?.type === 'C') {
+/** Gives the last node its handles, once the command after it is known. */
+function assignHandles(
+  nodes: readonly PathNode[],
+  beforePrevious: PathCommand | undefined,
+  previous: PathCommand | undefined,
+  next: PathCommand | undefined,
+): void {
+  const [start, last] = [nodes.at(-2), nodes.at(-1)];
+  if (!previous || previous.type === 'Z' || !last) return;
+  const [inX, inY] = previous.values.slice(isCurve(previous) ? -4 : -2);
+  const [outX, outY] = isCurve(next) ? next.values : previous.values.slice(-2);
+  const [incoming, outgoing] = [point(inX, inY), point(outX, outY)];
+  if (previous.type === 'C' || next?.type === 'C') {
     if (!last.controlPoints) setHandles(last, incoming, outgoing);
-  } else if (type === 'Q' && second) {
-    if (beforePrevious?.type === 'M' && !isCurve) {
-      if (!second.controlPoints) setHandles(second, { ...second.position }, incoming);
-    } else if (!second.controlPoints) setHandles(last, incoming, outgoing);
+    return;
   }
+  // The one control point of a quadratic curve is a handle of the node behind it, or of the first one if no curve follows.
+  if (previous.type !== 'Q' || !start || start.controlPoints) return;
+  if (beforePrevious?.type === 'M' && !isCurve(next)) setHandles(start, { ...start.position }, incoming);
+  else setHandles(last, incoming, outgoing);
 }
 
 function joinClosedContour(nodes: PathNode[]): void {
@@ -111,7 +105,7 @@ function readNodes(commands: readonly PathCommand[]): PathNode[] {
   let beforePrevious: PathCommand | undefined;
   let current = start;
   for (const command of commands) {
-    assignHandles(nodes, previous, beforePrevious, command, current);
+    assignHandles(nodes, beforePrevious, previous, command);
     const isClose = command.type === 'Z';
     if (!isClose || !isSame(current, start)) {
       current = isClose ? start : endPoint(command);
@@ -120,7 +114,7 @@ function readNodes(commands: readonly PathCommand[]): PathNode[] {
     beforePrevious = previous;
     previous = command;
   }
-  assignHandles(nodes, previous, beforePrevious, undefined, current);
+  assignHandles(nodes, beforePrevious, previous, undefined);
   joinClosedContour(nodes);
   return nodes;
 }

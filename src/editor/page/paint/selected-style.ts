@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { PaintType } from '@/canvas/enums';
-import type { ElementRecord } from '@/canvas/model/record';
+import type { ElementRecord, PaintRecord } from '@/canvas/model/record';
 import { colorDataToHex, toColorHexStr } from '@/project/colours';
 import { useObjectStyleStore } from '@/project/stores/object-style-store';
 
@@ -23,39 +23,36 @@ const readStyle = ({ fill = {}, stroke = {} }: ElementRecord) => ({
 type Style = ReturnType<typeof readStyle>;
 type Attribute = keyof Style;
 
-const DEFAULTS: Partial<Record<Attribute, unknown>> = {
-  fillColor: '',
-  fillAlpha: 1,
-  fillVisible: true,
-  lineColor: '',
-  lineAlpha: 1,
-  strokeVisible: true,
-};
-const PLAIN: Attribute[] = [
-  ...(['lineWidth', 'fillVisible', 'strokeVisible', 'strokeAlignment', 'strokeJoin', 'strokeMiterLimit'] as const),
-  ...(['fillGradient', 'strokeGradient', 'fillPaintType', 'strokePaintType'] as const),
-];
-
 /** Makes the shared style record that of the selected elements: what they have in common, and where they differ. */
 export function updateSelectedStyle(data: readonly ElementRecord[]): void {
   const styles = data.map(readStyle);
   const differs = (key: Attribute) => styles.some(style => !isEqual(style[key], styles[0][key]));
-  const common = (key: Attribute): any => (differs(key) ? undefined : styles[0]?.[key]) ?? DEFAULTS[key] ?? null;
+  const common = <Key extends Attribute>(key: Key): Style[Key] | undefined =>
+    differs(key) ? undefined : styles[0]?.[key];
 
-  const colour = (color: Attribute, alpha: Attribute) => {
+  const colour = (color: 'fillColor' | 'lineColor', alpha: 'fillAlpha' | 'lineAlpha') => {
     const multiple = differs(color) || differs(alpha);
     const value = multiple ? '' : toColorHexStr(common(color)) || '#000000';
-    return { value, alpha: common(alpha), multiple, disabled: false };
+    return { value, alpha: common(alpha) ?? 1, multiple, disabled: false };
   };
-  const plain = PLAIN.map(key => {
+  const visibility = (key: 'fillVisible' | 'strokeVisible') => {
     const multiple = differs(key);
-    const isVisibility = key === 'fillVisible' || key === 'strokeVisible';
-    return [key, { value: multiple && isVisibility ? false : common(key), multiple, disabled: false }];
-  });
+    return { value: !multiple && (common(key) ?? true), multiple, disabled: false };
+  };
+  const plain = (key: Attribute) => ({ value: common(key) ?? null, multiple: differs(key), disabled: false });
   Object.assign(useObjectStyleStore().selectedStyle, {
     fillColor: colour('fillColor', 'fillAlpha'),
     lineColor: colour('lineColor', 'lineAlpha'),
-    ...Object.fromEntries(plain),
+    fillVisible: visibility('fillVisible'),
+    strokeVisible: visibility('strokeVisible'),
+    lineWidth: plain('lineWidth'),
+    strokeAlignment: plain('strokeAlignment'),
+    strokeJoin: plain('strokeJoin'),
+    strokeMiterLimit: plain('strokeMiterLimit'),
+    fillGradient: plain('fillGradient'),
+    strokeGradient: plain('strokeGradient'),
+    fillPaintType: plain('fillPaintType'),
+    strokePaintType: plain('strokePaintType'),
   });
 }
 
@@ -65,21 +62,24 @@ export interface ColourSummary {
   isGradient: boolean;
 }
 
+/** The first or the last colour of a paint; nothing for one that isn't there. */
+function colourAtEnd(paint: PaintRecord | undefined, end: 'first' | 'last'): string {
+  if (!paint) return '';
+  const gradient = paint.paintType === PaintType.GRADIENT ? paint.gradient : undefined;
+  const stops = [...(gradient?.stops ?? [])].sort((one, other) => one.offset - other.offset);
+  const { color, alpha = 1 } = stops.at(end === 'first' ? 0 : -1) ?? paint;
+  return colorDataToHex({ color: toColorHexStr(color), alpha });
+}
+
 /** The colours that the icon of a paint shows. */
 export function summarizePaint(data: readonly ElementRecord[], kind: 'fill' | 'stroke'): ColourSummary {
   const paints = [...data]
     .sort((one, other) => (other.zOrder ?? 0) - (one.zOrder ?? 0))
-    .map((record): any => record[kind])
-    .filter(paint => paint?.visible && (kind === 'fill' || paint.width !== 0));
-  const colourOf = (paint: any, end: 'first' | 'last'): string => {
-    if (!paint) return '';
-    const stops = [...(paint.gradient?.stops ?? [])].sort((one, other) => one.offset - other.offset);
-    const isGradient = paint.paintType === PaintType.GRADIENT && stops.length > 0;
-    const { color, alpha = 1 } = isGradient ? stops.at(end === 'first' ? 0 : -1) : paint;
-    return colorDataToHex({ color: color === 'none' ? '' : toColorHexStr(color), alpha });
-  };
+    .filter(({ stroke }) => kind === 'fill' || stroke?.width !== 0)
+    .flatMap(record => record[kind] ?? [])
+    .filter(({ visible }) => visible);
   return {
-    colors: [colourOf(paints[0], 'first'), colourOf(paints.at(-1), 'last')].filter(Boolean),
+    colors: [colourAtEnd(paints[0], 'first'), colourAtEnd(paints.at(-1), 'last')].filter(Boolean),
     isGradient: data.length === 1 && data[0][kind]?.paintType === PaintType.GRADIENT,
   };
 }
