@@ -10,7 +10,7 @@ const allowed = new Set([
   'devices/model-list.ts',
   'devices/serial/esp-flasher.ts',
   'devices/serial/machine-port.ts',
-  'files/file-helper.ts',
+  'files/data-json.ts',
   'files/mac-serial-driver.ts',
   'files/replace-file.ts',
   'instance-lock.ts',

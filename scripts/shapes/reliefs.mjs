@@ -121,13 +121,14 @@ const coin = async motif =>
   );
 const rows = (count, length, width, start = 0) => petal(length, width).around(count, start);
 
-const makers = [
-  () => field((x, y) => dome(x, y, 19)),
-  () => cushion(heart(38), 1, 13),
-  () => roof(star(5, 20, 8), 1, 7),
-  () =>
+/** In the order of the catalogue. */
+const makers = {
+  ball: () => field((x, y) => dome(x, y, 19)),
+  heart: () => cushion(heart(38), 1, 13),
+  star: () => roof(star(5, 20, 8), 1, 7),
+  rose: () =>
     stacked([rows(8, 20, 13), rows(8, 15, 11, 22.5), rows(7, 10.5, 8), rows(5, 7, 6, 36), disc(0, 0, 2.6)], 0.45, 3.4),
-  () =>
+  sunflower: () =>
     stacked([rows(16, 20, 6), rows(16, 15.5, 6, 11.25), disc(0, 0, 8.4)], 0.5, 2).then(async map =>
       sum(
         map,
@@ -138,14 +139,14 @@ const makers = [
         ),
       ),
     ),
-  () =>
+  waterLily: () =>
     stacked([rows(12, 20, 9), rows(12, 16, 8, 15), rows(8, 11, 7), rows(8, 7.6, 5, 22.5), disc(0, 0, 2)], 0.42, 2.6),
-  () =>
+  ripples: () =>
     within(
       disc(0, 0, 20),
       field((x, y) => 0.5 + 0.5 * Math.cos(Math.hypot(x, y) * 1.6) * Math.exp(-Math.hypot(x, y) / 26)),
     ),
-  () =>
+  whirl: () =>
     within(
       disc(0, 0, 20),
       field((x, y) => {
@@ -154,7 +155,7 @@ const makers = [
         return Math.sqrt(Math.abs(Math.sin(way * Math.PI))) * (0.35 + Math.hypot(x, y) / 30);
       }),
     ),
-  async () =>
+  leaf: async () =>
     within(
       leaf(38, 22).move(0, 19),
       sum(
@@ -164,9 +165,9 @@ const makers = [
         ),
       ),
     ),
-  async () => cushion(maple.fit(38), 1, 5),
-  () => cushion(monstera().fit(38), 1, 4),
-  async () =>
+  maple: async () => cushion(maple.fit(38), 1, 5),
+  monstera: () => cushion(monstera().fit(38), 1, 4),
+  feather: async () =>
     sum(
       await cushion(leaf(39, 11, 0.6).turn(35).move(-11, 16), 1, 5),
       await within(
@@ -174,8 +175,9 @@ const makers = [
         field((x, y) => 0.16 * Math.abs(Math.sin((x * 0.2 + y) * 2.6))),
       ),
     ),
-  () => field((x, y) => 0.5 + 0.3 * Math.sin(x * 0.55 + Math.sin(y * 0.35) * 1.6) + 0.2 * Math.sin(y * 0.8 + x * 0.2)),
-  () =>
+  dunes: () =>
+    field((x, y) => 0.5 + 0.3 * Math.sin(x * 0.55 + Math.sin(y * 0.35) * 1.6) + 0.2 * Math.sin(y * 0.8 + x * 0.2)),
+  scales: () =>
     field((x, y) => {
       let best = 0;
       for (let row = 0; row < 9; row++) {
@@ -186,7 +188,7 @@ const makers = [
       }
       return best;
     }),
-  () =>
+  basket: () =>
     field((x, y) => {
       const [column, row] = [Math.floor(x / 5), Math.floor(y / 5)];
       const [u, v] = [tile(5, x) - 2.5, tile(5, y) - 2.5];
@@ -194,12 +196,12 @@ const makers = [
         ? Math.cos(u * 0.55) * (0.55 + 0.45 * Math.cos(v * 0.62))
         : Math.cos(v * 0.55) * (0.55 + 0.45 * Math.cos(u * 0.62));
     }),
-  () =>
+  quilt: () =>
     field((x, y) => {
       const [u, v] = [(x + y) / 10, (x - y) / 10];
       return Math.sqrt(Math.abs(Math.sin(u * Math.PI) * Math.sin(v * Math.PI)));
     }),
-  () =>
+  bricks: () =>
     cushion(
       union(
         Array.from({ length: 8 }, (_, row) =>
@@ -211,8 +213,8 @@ const makers = [
       1,
       1,
     ),
-  () => cushion(cobbles(), 1, 3.4),
-  () => {
+  cobbles: () => cushion(cobbles(), 1, 3.4),
+  treeRings: () => {
     const rough = noise(5);
     return within(
       disc(0, 0, 20),
@@ -222,14 +224,13 @@ const makers = [
       }),
     );
   },
-  // An island in steps.
-  () => {
+  island: () => {
     const rough = noise(9);
     const height = (x, y) =>
       1.25 * dome(x, y, 24) - 0.55 + 0.5 * rough(x / 9 + 20, y / 9 + 20) + 0.16 * rough(x / 4 + 20, y / 4 + 20);
     return field((x, y) => Math.max(0, Math.ceil(height(x, y) * 8)) / 8);
   },
-  () => {
+  moon: () => {
     const next = random(4);
     const craters = Array.from({ length: 26 }, () => [(next() - 0.5) * 36, (next() - 0.5) * 36, 1 + next() ** 3 * 5]);
     return field((x, y) => {
@@ -240,10 +241,10 @@ const makers = [
         const d = Math.hypot(x - cx, y - cy) / r;
         if (d < 1.35) dent += d < 1 ? -0.16 * (1 - d * d) : 0.05 * (1 - Math.abs(d - 1.15) / 0.2);
       }
-      return ball * 0.85 + dent * Math.min(1, r3(ball));
+      return ball * 0.85 + dent * Math.min(1, 3 * ball);
     });
   },
-  async () =>
+  sun: async () =>
     sum(
       await roof(star(16, 20, 13), 0.5, 3),
       await cushion(disc(0, 0, 11), 0.7, 7),
@@ -251,16 +252,16 @@ const makers = [
         value => -value,
       ),
     ),
-  async () =>
+  compass: async () =>
     highest(
       await roof(star(4, 20, 4.6), 1, 3.4),
       await roof(star(4, 13, 4, -45), 0.7, 3),
       await cushion(ring(15, 1.6), 0.4, 0.8),
     ),
-  async () => coin(await roof(star(5, 12, 5), 0.7, 4)),
-  async () => coin(await cushion(heart(21), 0.7, 7)),
-  async () => coin(await cushion(pictogram('crown').fit(22), 0.6, 1.6)),
-  async () => {
+  starCoin: async () => coin(await roof(star(5, 12, 5), 0.7, 4)),
+  heartCoin: async () => coin(await cushion(heart(21), 0.7, 7)),
+  crownCoin: async () => coin(await cushion(pictogram('crown').fit(22), 0.6, 1.6)),
+  braid: async () => {
     const strand = phase =>
       stroke(
         Array.from(
@@ -272,19 +273,18 @@ const makers = [
       );
     return highest(await cushion(strand(0), 1, 1.6), await cushion(strand(22.5), 0.8, 1.6));
   },
-  async () => sum(await cushion(ring(20, 1.6), 0.5, 0.8), await cushion(barkTree().fit(33), 1, 1.4)),
-  () => animal('cat-face'),
-  () => animal('bear'),
-  () => animal('horse-face'),
-  () => animal('fish'),
-  () => animal('butterfly'),
-  () => animal('rabbit-face'),
-  () => animal('elephant'),
-  () => cushion(pictogram('anchor').fit(38), 1, 1.8),
-  () => cushion(snowflake().fit(39), 1, 0.9),
-  () => roof(regular(8, 20, 22.5), 1, 9),
-];
-const r3 = value => value * 3;
+  treeInRing: async () => sum(await cushion(ring(20, 1.6), 0.5, 0.8), await cushion(barkTree().fit(33), 1, 1.4)),
+  cat: () => animal('cat-face'),
+  bear: () => animal('bear'),
+  horse: () => animal('horse-face'),
+  fish: () => animal('fish'),
+  butterfly: () => animal('butterfly'),
+  rabbit: () => animal('rabbit-face'),
+  elephant: () => animal('elephant'),
+  anchor: () => cushion(pictogram('anchor').fit(38), 1, 1.8),
+  snowflake: () => cushion(snowflake().fit(39), 1, 0.9),
+  gem: () => roof(regular(8, 20, 22.5), 1, 9),
+};
 
 const toPicture = map => {
   const high = map.reduce((most, value) => Math.max(most, value), 0);
@@ -299,6 +299,6 @@ const toPicture = map => {
 /** One after the other: together they would fill the memory. */
 export const reliefs = async () => {
   const pictures = [];
-  for (const make of makers) pictures.push(await toPicture(await make()));
+  for (const make of Object.values(makers)) pictures.push(await toPicture(await make()));
   return pictures;
 };

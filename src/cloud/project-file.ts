@@ -1,5 +1,6 @@
+import { uploadFile } from '@/platform/services/object-storage';
 import { isLost, untilAnswered } from '@/platform/services/request';
-import { basename, readFileToJson, type FileSource } from '@/platform/files/read-file';
+import { basename, dataUrlToFile, generateFileName, readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { isSmallPicture } from '@/platform/files/small-picture';
 import { checkCanvases } from '@/project/document/check-canvases';
 import { unknownMembers } from '@/project/document/opened-document';
@@ -10,7 +11,6 @@ import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
 import { extraChannelsMap, forgetProject, sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails } from './cloud-projects';
-import { CloudStaticUploader } from './storage/cloud-static-uploader';
 import { packer } from './sync/packer';
 import { forgetSentFiles, getAccess, keepOwnCopies, sendFiles, uploadExtraChannels } from './sync/send-resources';
 
@@ -30,11 +30,9 @@ async function readDocument(file: FileSource): Promise<ProjectDocument> {
 async function sendCover(cover: unknown, account: Account) {
   // My Space shows it on each of the user's computers.
   if (!isSmallPicture(cover)) return { coverImage: '', coverImageSize: 0 };
-  const file = CloudStaticUploader.base64ToFile(cover);
-  const uploader = new CloudStaticUploader(account.uid);
-  const access = await getAccess(account);
-  const name = CloudStaticUploader.generateFileName();
-  return { coverImage: await uploader.uploadFile(access, file, name, 'coverAbort'), coverImageSize: file.size };
+  const file = dataUrlToFile(cover, 'cover.png');
+  const coverImage = await uploadFile(await getAccess(account), `${account.uid}/${generateFileName()}`, file);
+  return { coverImage, coverImageSize: file.size };
 }
 
 async function parseProject(document: ProjectDocument, account: Account) {

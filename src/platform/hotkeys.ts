@@ -1,3 +1,4 @@
+import { upperFirst } from 'lodash-es';
 import { EDIT_MODE } from '@/canvas/enums';
 import { getBridge } from './get-bridge';
 
@@ -71,7 +72,8 @@ export interface HotkeyTextOptions {
   charMap?: Record<string, string>;
 }
 
-export const HotkeysTextFormatOptions: Record<string, HotkeyTextOptions | undefined> = {
+/** How the systems write keys; what they don't name stands as it is. */
+export const TEXT_OPTIONS: Record<string, HotkeyTextOptions | undefined> = {
   darwin: {
     separator: ' ',
     charMap: { ctrl: '⌃', shift: '⇧', option: '⌥', command: '⌘', backspace: '⌫', '=': '+' },
@@ -80,18 +82,16 @@ export const HotkeysTextFormatOptions: Record<string, HotkeyTextOptions | undefi
 };
 
 const MODIFIERS = ['ctrl', 'shift', 'alt', 'option', 'command'];
-const rankOf = (key: string) => (MODIFIERS.includes(key) ? MODIFIERS.indexOf(key) : 999);
-
-export const softKey = (one: string, other: string): number => rankOf(one) - rankOf(other);
-export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+/** Modifiers come first, in this order. */
+const rankOf = (key: string) => (MODIFIERS.includes(key) ? MODIFIERS.indexOf(key) : MODIFIERS.length);
 
 /** The first alternative of a key string as people read it. */
 export function formatKeysText(keys: string, { separator = '+', charMap = {} }: HotkeyTextOptions = {}): string {
   const [first = ''] = keys.split(/\s*,\s*/);
   return first
     .split(/\s*\+\s*/)
-    .sort(softKey)
-    .map(key => charMap[key] ?? capitalize(key))
+    .sort((one, other) => rankOf(one) - rankOf(other))
+    .map(key => charMap[key] ?? upperFirst(key))
     .join(separator);
 }
 
@@ -109,9 +109,9 @@ export function getOsPlatform(): string {
   return globalThis.navigator?.platform?.startsWith('Mac') ? 'darwin' : 'win32';
 }
 
-export const CurrentPlatform = getOsPlatform();
-export const Hotkeys = getPlatformHotkeys(CurrentPlatform);
-export const HotkeyTexts = formatHotkeyTexts(Hotkeys, HotkeysTextFormatOptions[CurrentPlatform]);
+const currentPlatform = getOsPlatform();
+export const Hotkeys = getPlatformHotkeys(currentPlatform);
+export const HotkeyTexts = formatHotkeyTexts(Hotkeys, TEXT_OPTIONS[currentPlatform]);
 
 export const OpModeHotKeyMap: Record<string, EDIT_MODE> = {
   v: EDIT_MODE.SELECT,
@@ -124,15 +124,11 @@ export const OpModeHotKeyMap: Record<string, EDIT_MODE> = {
 };
 
 /** For developers: the hotkeys of all platforms, in the console. */
-export function testGetHotkeysTexts(): void {
-  for (const [title, platform] of [
-    ['Mac Hotkeys', 'darwin'],
-    ['Win Hotkeys', 'win32'],
-  ] as const) {
-    console.group(title);
-    console.table(formatHotkeyTexts(getPlatformHotkeys(platform), HotkeysTextFormatOptions[platform]));
+function testGetHotkeysTexts(): void {
+  for (const platform of ['darwin', 'win32']) {
+    console.group(platform);
+    console.table(formatHotkeyTexts(getPlatformHotkeys(platform), TEXT_OPTIONS[platform]));
     console.groupEnd();
   }
-  console.log(Hotkeys, HotkeyTexts, CurrentPlatform);
 }
 Object.assign(globalThis, { testGetHotkeysTexts });

@@ -7,7 +7,7 @@ import { useProcessingStore } from './job/processing-store';
 import { DataSourceManage } from './parameters/data-source-manage';
 import { useDataSource } from './parameters/use-data-source';
 
-const UploadGcodeNew = defineAsyncComponent(() => import('./job/upload-gcode.vue'));
+const UploadGcode = defineAsyncComponent(() => import('./job/upload-gcode.vue'));
 
 /** From the drawing to a finished piece: parameters, framing, preview and the job itself. */
 export const processing: Feature = {
@@ -16,7 +16,7 @@ export const processing: Feature = {
       DataSourceManage,
       useProcessingStore,
       useDataSource,
-      UploadGcodeNew,
+      UploadGcode,
       start: useStartJob().start,
       print: usePrint().print,
     },

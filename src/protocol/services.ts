@@ -21,8 +21,6 @@ export type ServiceAnswer =
 
 export const UPLOAD_OBJECT = 'uploadObject';
 export const CANCEL_UPLOAD = 'cancelUpload';
-/** To the page that uploads: the upload's id and a whole percentage. */
-export const UPLOAD_PROGRESS = 'uploadProgress';
 
 /** Short-lived access to an object storage, as the maker's service hands it out. */
 export interface StorageConfig {
@@ -62,8 +60,6 @@ export interface UploadRequest {
   /** Milliseconds. */
   timeout?: number;
   contentType?: string;
-  contentDisposition?: string;
-  contentEncoding?: string;
 }
 
 /** Of a stored resource. */

@@ -1,4 +1,4 @@
 import { serveWorker } from '@/workers/worker-shell';
-import { fetchProjectCacheUpdateInfo } from './merge-copy';
+import { mergeIntoCopy } from './merge-copy';
 
-serveWorker({ fetchProjectCacheUpdateInfo });
+serveWorker({ mergeIntoCopy });

@@ -1,4 +1,4 @@
 import { serveWorker } from '@/workers/worker-shell';
-import { fetchCloudSyncUpdateInfo } from './merge-changes';
+import { mergeChanges } from './merge-changes';
 
-serveWorker({ fetchCloudSyncUpdateInfo });
+serveWorker({ mergeChanges });

@@ -4,13 +4,10 @@ export interface PoolTask {
   type: string;
   /** Handed to the handler one by one. */
   params: unknown[];
-  /** The worker instance that runs the task. */
-  pid: string;
 }
 
 export interface PoolReply {
   success: boolean;
-  pid?: string;
   data: unknown;
   /** Why the handler failed. */
   error?: unknown;

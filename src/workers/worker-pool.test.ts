@@ -18,13 +18,12 @@ describe('WorkerPool', () => {
     };
     const pool = new WorkerPool(start({ work }), 3);
     const calls = [1, 2, 3, 4, 5, 6, 7].map(value => pool.executeTask({ type: 'work', params: [value] }));
-    expect([pool.workers.busyness.length, pool.tasks.length]).toEqual([3, 4]);
+    expect(FakeWorker.alive).toBe(3);
     const results = await Promise.allSettled(calls);
     expect(
       results.map(result => (result.status === 'fulfilled' ? result.value : (result.reason as Error).message)),
     ).toEqual([2, 4, 6, 'no four', 10, 12, 14]);
     expect(most).toBe(3);
-    expect(pool.workerDone).toBe(true);
     expect(FakeWorker.alive).toBe(0);
     await expect(pool.executeTask({ type: 'work', params: [8] })).resolves.toBe(16);
     expect(FakeWorker.alive).toBe(0);

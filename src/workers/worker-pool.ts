@@ -1,125 +1,92 @@
-import type { PoolReply } from './messages';
+import type { PoolReply, PoolTask } from './messages';
 
 export type WorkerFactory = () => Worker;
 /** Gives the caller the means to cancel a running task. */
 export type AddCallback = (type: string, cancel: () => void) => void;
 
-export interface PoolRequest {
-  type: string;
-  params: unknown[];
+export interface PoolRequest extends PoolTask {
   addCallback?: AddCallback;
   transfer?: Transferable[];
 }
 
-interface QueuedTask extends PoolRequest {
+interface WaitingTask extends PoolRequest {
   resolve: (data: any) => void;
   reject: (reason: unknown) => void;
 }
 
-interface Instance {
-  pid: string;
-  worker: Worker;
-}
-
-/** Runs tasks on a few worker instances, in order of arrival. The instances live only while there is work. */
+/** Runs tasks on a few workers, in order of arrival. They live only while there is work. */
 export class WorkerPool {
-  readonly workers: { busyness: Instance[]; idle: Instance[] } = { busyness: [], idle: [] };
-  readonly tasks: QueuedTask[] = [];
-  private readonly running = new Map<Instance, (reason: unknown) => void>();
+  private readonly waiting: WaitingTask[] = [];
+  private readonly idle: Worker[] = [];
+  /** By worker, what cancels its task. */
+  private readonly running = new Map<Worker, () => void>();
 
   constructor(
-    readonly WorkerClass?: WorkerFactory,
-    readonly maxWorkersSize = WorkerClass ? 1 : 2,
+    private readonly create?: WorkerFactory,
+    readonly size = 1,
   ) {}
 
-  /** True when no worker instance exists. */
-  get workerDone(): boolean {
-    return this.workers.busyness.length + this.workers.idle.length === 0;
-  }
-
   executeTask<Result = any>(request: PoolRequest): Promise<Result> {
-    const create = this.WorkerClass;
-    if (!create) return Promise.reject(new Error('WorkerClass is not defined'));
+    if (!this.create) return Promise.reject(new Error('WorkerClass is not defined'));
     return new Promise<Result>((resolve, reject) => {
-      // Starting a worker is dear: no more of them than there are tasks.
-      const { busyness, idle } = this.workers;
-      if (idle.length === 0 && busyness.length < this.maxWorkersSize)
-        idle.push({ pid: crypto.randomUUID(), worker: create() });
-      this.tasks.push({ ...request, resolve, reject });
+      this.waiting.push({ ...request, resolve, reject });
       this.runNext();
     });
   }
 
-  /** Ends every instance; what ran or waited rejects with "cancel". */
+  /** Ends every worker; what ran or waited rejects with "cancel". */
   clearWorkers(): void {
-    const stopped = [...this.running.values(), ...this.tasks.splice(0).map(task => task.reject)];
-    this.terminateAll();
-    for (const reject of stopped) reject(new Error('cancel'));
+    const waiting = this.waiting.splice(0);
+    for (const cancel of [...this.running.values()]) cancel();
+    for (const { reject } of waiting) reject(new Error('cancel'));
   }
 
   private runNext(): void {
-    const instance = this.workers.idle[0];
-    const task = instance && this.tasks.shift();
-    if (task) this.run(instance, task);
+    const worker = this.waiting.length > 0 ? this.findWorker() : undefined;
+    if (worker) return this.run(worker, this.waiting.shift()!);
+    if (this.running.size > 0) return;
+    for (const left of this.idle.splice(0)) left.terminate();
   }
 
-  private run(instance: Instance, { type, params, addCallback, transfer = [], resolve, reject }: QueuedTask): void {
+  /** Starting one is dear: there are no more than tasks. */
+  private findWorker(): Worker | undefined {
+    return this.idle.pop() ?? (this.running.size < this.size ? this.create!() : undefined);
+  }
+
+  private run(worker: Worker, { type, params, addCallback, transfer = [], resolve, reject }: WaitingTask): void {
     const { port1, port2 } = new MessageChannel();
-    this.workers.idle.splice(this.workers.idle.indexOf(instance), 1);
-    this.workers.busyness.push(instance);
-
-    let isEnded = false;
-    const end = (settle: () => void, isUsable = true) => {
-      if (isEnded) return;
-      isEnded = true;
-      this.running.delete(instance);
-      port1.close();
-      instance.worker.removeEventListener('error', fail);
-      this.release(instance, isUsable);
-      settle();
-    };
-    const fail = (event: ErrorEvent) => end(() => reject(new Error(event.message || 'The worker failed.')), false);
-
-    this.running.set(instance, reason => {
-      isEnded = true;
-      port1.close();
-      reject(reason);
-    });
-    instance.worker.addEventListener('error', fail);
-    port1.onmessage = ({ data: reply }: MessageEvent<PoolReply>) =>
-      end(() =>
-        reply.success === false
-          ? reject(reply.error ?? new Error(`The worker could not do "${type}".`))
-          : resolve(reply.data),
-      );
-    port1.onmessageerror = event => end(() => reject(event));
-    // A cancelled instance still computes: it is replaced, so that the next task needn't wait for it.
     let isComputing = false;
-    addCallback?.(type, () => end(() => reject(new Error('cancel')), !isComputing));
-    if (isEnded) return;
+    const isOver = () => this.running.get(worker) !== cancel;
+    const end = (settle: () => void) => {
+      if (isOver()) return;
+      this.running.delete(worker);
+      port1.close();
+      worker.removeEventListener('error', fail);
+      // The next task needn't wait for what nobody wants any more.
+      if (isComputing) worker.terminate();
+      else this.idle.push(worker);
+      settle();
+      this.runNext();
+    };
+    const cancel = () => end(() => reject(new Error('cancel')));
+    const fail = ({ message }: ErrorEvent) => end(() => reject(new Error(message || 'The worker failed.')));
+    const hear = (settle: () => void) => {
+      isComputing = false;
+      end(settle);
+    };
+
+    this.running.set(worker, cancel);
+    worker.addEventListener('error', fail);
+    port1.onmessage = ({ data: { success, data, error } }: MessageEvent<PoolReply>) =>
+      hear(() => (success ? resolve(data) : reject(error ?? new Error(`The worker could not do "${type}".`))));
+    port1.onmessageerror = event => hear(() => reject(event));
+    addCallback?.(type, cancel);
+    if (isOver()) return;
     try {
+      worker.postMessage({ type, params } satisfies PoolTask, [port2, ...transfer]);
       isComputing = true;
-      instance.worker.postMessage({ type, params, pid: instance.pid }, [port2, ...transfer]);
     } catch (error) {
       end(() => reject(error));
     }
-  }
-
-  private release(instance: Instance, isUsable: boolean): void {
-    const { busyness, idle } = this.workers;
-    busyness.splice(busyness.indexOf(instance), 1);
-    if (isUsable) idle.push(instance);
-    else instance.worker.terminate();
-    if (!isUsable && this.tasks.length > 0 && this.WorkerClass)
-      idle.push({ pid: crypto.randomUUID(), worker: this.WorkerClass() });
-    this.runNext();
-    if (busyness.length === 0) this.terminateAll();
-  }
-
-  private terminateAll(): void {
-    for (const { worker } of [...this.workers.busyness, ...this.workers.idle]) worker.terminate();
-    this.workers.busyness.length = 0;
-    this.workers.idle.length = 0;
-    this.running.clear();
   }
 }

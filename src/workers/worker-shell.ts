@@ -33,12 +33,11 @@ export function serveWorker(handlers: Handlers, scope = globalThis as WorkerScop
   };
 
   const runTask = async (task: PoolTask, port: MessagePort) => {
-    const { pid } = task;
     try {
       const { data, buffers } = await run(task.type, task.params ?? []);
-      port.postMessage({ success: true, pid, data } satisfies PoolReply, buffers);
+      port.postMessage({ success: true, data } satisfies PoolReply, buffers);
     } catch (error) {
-      port.postMessage({ success: false, pid, data: null, error: toError(error) } satisfies PoolReply);
+      port.postMessage({ success: false, data: null, error: toError(error) } satisfies PoolReply);
     }
   };
 

@@ -1,10 +1,11 @@
-import { CloudStaticUploader } from '@/cloud/storage/cloud-static-uploader';
-import { getKVXStorage } from '@/platform/services/environment';
+import { dataUrlToFile } from '@/platform/files/read-file';
+import { uploadFile } from '@/platform/services/object-storage';
 import { takeCover } from '@/project/document/live-document';
 import { neighbours } from '@/project/neighbours';
 import { logStorage } from '@/recovery/copy-database';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { getAccess } from './send-resources';
 
 /** So long the user has to rest before the page may draw a cover by itself. */
 const REST = 4000;
@@ -28,13 +29,11 @@ export async function handleUpdateProjectCoverImage(account: Account): Promise<v
   const shot = await takeCover();
   if (!shot) logStorage('error', 'Failed to retrieve project cover image');
   const { projectId: id } = projectSource();
-  const file = shot ? CloudStaticUploader.base64ToFile(shot) : undefined;
+  const file = shot ? dataUrlToFile(shot, 'cover.png') : undefined;
   const coverImage = shot && file ? await sendCover(file, account, id).catch(() => shot) : '';
   await useProjectStorage().handleUpdateProject({ id, coverImage, coverImageSize: file?.size ?? 0 }, false);
 }
 
-async function sendCover(file: File, { uid, token }: Account, name: string): Promise<string> {
-  const uploader = new CloudStaticUploader(uid);
-  const access = await uploader.getUploadConfig(getKVXStorage(), token);
-  return uploader.uploadFile(access, file, name, 'coverAbort');
+async function sendCover(file: File, account: Account, name: string): Promise<string> {
+  return uploadFile(await getAccess(account), `${account.uid}/${name}`, file);
 }

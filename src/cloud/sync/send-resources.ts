@@ -1,7 +1,4 @@
-import { CloudStaticUploader } from '@/cloud/storage/cloud-static-uploader';
-import { uploadResource } from '@/cloud/storage/upload-resource';
-import { getKVXStorage } from '@/platform/services/environment';
-import { UploaderService } from '@/platform/services/uploader';
+import { openStorage, uploadFile, uploadResource } from '@/platform/services/object-storage';
 import { useNetwork } from '@/platform/use-network';
 import type { StorageConfig } from '@/protocol/services';
 import { toFileName } from '@/recovery/copy-folders';
@@ -19,7 +16,7 @@ class UploadFailure extends Error {
 /** Rejects with the reason: the login may have expired. */
 export async function getAccess({ token }: Account): Promise<StorageConfig> {
   if (!useNetwork().isOnline.value) throw new UploadFailure('There is no network.');
-  return (await UploaderService.getToken(getKVXStorage(), token, 'kvx-cloud-storage')) as StorageConfig;
+  return openStorage('kvx-cloud-storage', { utoken: token });
 }
 
 const nameOf = async (id: string) => `${await toFileName(id)}_${Date.now()}.akvx`;
@@ -73,10 +70,9 @@ export function forgetSentFiles(): void {
 export async function uploadExtraChannels(channels: readonly NeededChannels[], account: Account): Promise<void> {
   if (!channels.length) return;
   const access = await getAccess(account);
-  const uploader = new CloudStaticUploader(account.uid);
   await inParallel(channels, MOST_AT_ONCE, async ({ id, hash, text }) => {
     if (extraChannelsMap.has(hash)) return;
     const file = new File([text], 'text', { type: 'text/plain' });
-    extraChannelsMap.set(hash, await uploader.uploadFile(access, file, await nameOf(id), 'fileAbort'));
+    extraChannelsMap.set(hash, await uploadFile(access, `${account.uid}/${await nameOf(id)}`, file));
   });
 }

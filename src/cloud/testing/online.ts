@@ -6,14 +6,12 @@ import { vi } from 'vitest';
 import { setDataFolder } from '@/host/files/data-paths';
 import { cancelServiceRequest, sendServiceRequest } from '@/host/online/service-requests';
 import { cancelUpload, uploadObject } from '@/host/online/uploads';
-import { setUploader } from '@/platform/services/uploader';
 import { setLocalUToken } from '@/platform/services/environment';
 import type { Account } from '@/recovery/project-source';
 import { useUserStore } from '@/project/stores/user-store';
 import { files } from '@/project/testing/fake-host';
 import type { UploadRequest } from '@/protocol/services';
 import { startServices } from '../../../simulator/services';
-import { Uploader } from '../storage/uploader';
 import { describeProject, packProject } from '../sync/pack-project';
 import { packer } from '../sync/packer';
 
@@ -37,7 +35,7 @@ export async function startOnline() {
       mkdirSync(dirname(join(folder, name)), { recursive: true });
       writeFileSync(join(folder, name), files.get(`/data/${name}`)!);
     }
-    return uploadObject(request, () => {});
+    return uploadObject(request);
   };
   Object.assign(settings, services.simulator.settings);
   setDataFolder(folder);
@@ -55,7 +53,6 @@ export async function startOnline() {
       off: () => {},
     },
   });
-  setUploader(base => new Uploader(base));
   // Tests have no workers.
   vi.spyOn(packer, 'packProject').mockImplementation(request => packProject(structuredClone(request)));
   vi.spyOn(packer, 'describeProject').mockImplementation(data => describeProject(structuredClone(data)));

@@ -28,8 +28,7 @@ class DiscoverProcessClient extends ProcessBasic {
 
 /** Searches on behalf of pages, one at a time: a new one ends the one before. */
 export class DiscoveryRequests {
-  private running: DiscoverProcessClient | undefined;
-  private type: DiscoveryRequest['type'] | undefined;
+  private running: { client: DiscoverProcessClient; type: DiscoveryRequest['type'] } | undefined;
 
   constructor(private readonly serial: SerialDeviceManager) {}
 
@@ -42,12 +41,12 @@ export class DiscoveryRequests {
     if (!KINDS.includes(type)) return void console.log('=> Discover type not found.', type);
     const models = readModels();
     const client = new DiscoverProcessClient();
-    Object.assign(this, { running: client, type });
+    this.running = { client, type };
     client.on('message', ({ eventKey: key, info }: Finding) => {
       const model = key === eventKey && findDiscoveredModel(info?.version, models);
       if (model) context.send(eventKey, { ...model, ...info, name: info.name || model.name });
     });
-    const isStopped = () => this.running !== client;
+    const isStopped = () => this.running?.client !== client;
     context.onGone(() => isStopped() || this.stop());
     try {
       // Ports in use can't be asked by another process.
@@ -64,16 +63,16 @@ export class DiscoveryRequests {
 
   /** Takes a port out of the running search. */
   async release(path: string): Promise<void> {
-    await this.running?.request({ type: 'release', path }, RELEASE_LIMIT).catch(() => {});
+    await this.running?.client.request({ type: 'release', path }, RELEASE_LIMIT).catch(() => {});
   }
 
   /** Whoever opened one now would take it from the search. */
   get asksPorts(): boolean {
-    return this.running !== undefined && this.type === 'usb';
+    return this.running?.type === 'usb';
   }
 
   stop(): void {
-    this.running?.destroy();
+    this.running?.client.destroy();
     this.running = undefined;
   }
 

@@ -1,12 +1,12 @@
+import { readJson } from '../files/data-json';
 import { dataPath } from '../files/data-paths';
-import { fileHelper } from '../files/file-helper';
 import { replaceFile } from '../files/replace-file';
 
 const FILE = 'machinesAtWork.json';
 
 /** What the next start has to know of machines that go on without this application, by how they are reached. */
 export class MachinesAtWork<Machine> {
-  private readonly machines = new Map(Object.entries(fileHelper.readJSON<Record<string, Machine>>(FILE)));
+  private readonly machines = new Map(Object.entries(readJson<Record<string, Machine>>(FILE)));
 
   get all(): [connectIdentity: string, Machine][] {
     return [...this.machines];

@@ -1,3 +1,6 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
 import { exists } from './exists';
 import { runInWorker } from './worker-runner';
 
@@ -10,4 +13,10 @@ export const getFileHash = async (filepath: string, algorithm: string): Promise<
   } catch (error) {
     throw { error: true, msg: error instanceof Error ? error.message : error };
   }
+};
+
+export const md5Of = async (path: string): Promise<string> => {
+  const hash = createHash('md5');
+  await pipeline(createReadStream(path), hash);
+  return hash.digest('hex');
 };

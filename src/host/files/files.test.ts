@@ -18,14 +18,16 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
 import { canMount, LyingDrive } from '../../../tests/helpers/lying-drive';
 import { unzip, zip } from './archives';
+import { readJson, writeJson } from './data-json';
 import { dataPath, deletable, setDataFolder } from './data-paths';
-import { cancelDownload, fileHelper } from './file-helper';
+import { download } from './download';
 import { copy, emptyFolder } from './folders';
-import { combineFiles, wrapFile } from './gcode-files';
+import { combineFiles, countLines, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
 import { packageLogs } from './log-package';
 import { operationsFor } from './operations';
 import { allowedInstaller } from './drivers';
+import { cancellable, cancelTransfer } from './transfers';
 import { write } from './write-file';
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
@@ -100,13 +102,10 @@ describe('writing', () => {
     expect(text(to)).toBe('theirs');
   });
 
-  it('reads JSON or gives the default', () => {
-    fileHelper.writeJSON('a/b.json', { x: 1 });
+  it('reads JSON, or an empty record where there is none', () => {
+    writeJson('a/b.json', { x: 1 });
     file('kvx/bad.json', '{');
-    expect(fileHelper.readJSON('a/b.json')).toEqual({ x: 1 });
-    expect(fileHelper.readJSON('bad.json', 7)).toBe(7);
-    expect(fileHelper.readJSON('a', 'folder')).toBe('folder');
-    expect(fileHelper.readJSON('missing.json')).toEqual({});
+    expect(['a/b.json', 'bad.json', 'a', 'missing.json'].map(readJson)).toEqual([{ x: 1 }, {}, {}, {}]);
   });
 });
 
@@ -128,7 +127,7 @@ describe('G-code files', () => {
     const path = file('a', 'G1 X1\n');
     await wrapFile('head\n', path, 'tail');
     expect(text(path)).toBe('head\nG1 X1\ntail');
-    expect(await fileHelper.countLinesInFile(path)).toBe(2);
+    expect(await countLines(path)).toBe(2);
   });
 
   it('leaves the old output alone when an input is missing', async () => {
@@ -216,10 +215,10 @@ describe('over the network', () => {
     const progress: number[] = [];
     const target = file('d/file');
     const results = await Promise.all([
-      fileHelper.download(`${base}/file`, target, fraction => progress.push(fraction)),
-      fileHelper.download(`${base}/file`, target),
+      download(`${base}/file`, target, { onProgress: fraction => progress.push(fraction) }),
+      download(`${base}/file`, target),
     ]);
-    await fileHelper.download(`${base}/file`, target);
+    await download(`${base}/file`, target);
     expect(results).toEqual([target, target]);
     expect(requests - before).toBe(1);
     expect(text(target)).toHaveLength(100_000);
@@ -232,12 +231,13 @@ describe('over the network', () => {
     ['/slow', 50, /^Download timeout /],
   ])('leaves nothing behind when %s fails', async (url, timeout, message) => {
     const target = file('d/part');
-    await expect(fileHelper.download(base + url, target, undefined, 'id', timeout)).rejects.toThrow(message);
+    await expect(download(base + url, target, { timeout })).rejects.toThrow(message);
     expect(readdirSync(file('d'))).toEqual([]);
   });
 
   it('ends a download that is cancelled', async () => {
-    const running = fileHelper.download(`${base}/slow`, file('d/slow'), () => cancelDownload('mine'), 'mine');
+    const onProgress = () => cancelTransfer('mine');
+    const running = cancellable('mine', signal => download(`${base}/slow`, file('d/slow'), { signal, onProgress }));
     await expect(running).rejects.toThrow(/^Download cancelled /);
     expect(readdirSync(file('d'))).toEqual([]);
   });
@@ -245,11 +245,11 @@ describe('over the network', () => {
   it('begins anew for whoever asks while a cancelled download is still being cleared away', async () => {
     const target = file('d/again');
     const again = new Promise<string>((resolve, reject) => {
-      const cancel = () => {
-        cancelDownload('mine');
-        setImmediate(() => fileHelper.download(`${base}/file`, target).then(resolve, reject));
+      const onProgress = () => {
+        cancelTransfer('mine');
+        setImmediate(() => download(`${base}/file`, target).then(resolve, reject));
       };
-      fileHelper.download(`${base}/file`, target, cancel, 'mine').catch(() => {});
+      cancellable('mine', signal => download(`${base}/file`, target, { signal, onProgress })).catch(() => {});
     });
     expect(text(await again)).toHaveLength(100_000);
   });

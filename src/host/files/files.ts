@@ -8,7 +8,7 @@ import { ChildProcess } from '../devices/processes/child-process';
 import { cancelServiceRequest } from '../online/service-requests';
 import { paths } from '../paths';
 import { setDataFolder } from './data-paths';
-import { cancelDownload } from './file-helper';
+import { cancelTransfer } from './transfers';
 import type { OperationAnswer, OperationNews, OperationRequest } from './files-process';
 import { operationsFor } from './operations';
 import { removeUnfinished } from './replace-file';
@@ -61,7 +61,7 @@ const child = new ChildProcess(
     drop: ({ call }: Piece) => void held.delete(call),
     gone: ({ call }: Piece) => goneListeners.get(call)?.(),
     cancel: ({ ticket }: { ticket: string }) => {
-      cancelDownload(ticket);
+      cancelTransfer(ticket);
       cancelServiceRequest(ticket);
     },
   },

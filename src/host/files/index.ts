@@ -1,7 +1,7 @@
 import { CANCEL_DOWNLOAD, HOST_OPERATION, HOST_OPERATION_SYNC, type HostOperations } from '@/protocol/file-requests';
 import type { AppManager } from '../app-manager';
 import type { RequestContext } from '../request-server';
-import { cancelDownload } from './file-helper';
+import { cancelTransfer } from './transfers';
 import { ensureInstallationId } from './installation-id';
 import { cancelOfOthers, isForOthers, letOthersDo } from './user-files';
 
@@ -22,7 +22,7 @@ export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pa
     [CANCEL_DOWNLOAD]: async (_, id) => {
       // A transfer that was asked for just before begins only when this is there.
       await import('./operations');
-      cancelDownload(id);
+      cancelTransfer(id);
       cancelOfOthers(id);
     },
   });

@@ -8,9 +8,10 @@ import type { RequestContext } from '../request-server';
 import { windowsPrograms } from '../system-programs';
 import { listTar, packTar, unpackTar, unpackTarGz, unzip, zip } from './archives';
 import { dataPath } from './data-paths';
+import { download, type Progress } from './download';
 import { checkDriver, installDriver, listSerialDevices } from './drivers';
 import { exists } from './exists';
-import { cancelDownload, cancellable, fileHelper } from './file-helper';
+import { md5Of } from './file-hash';
 import { copy, emptyFolder, keepName, listDeep, remove } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
@@ -20,6 +21,7 @@ import { optimizeImage } from './optimize-image';
 import { optimizeSvg } from './optimize-svg';
 import { renameWhenFree } from './rename-when-free';
 import { diskInfo, fontPaths, systemInfo } from './system';
+import { cancellable, cancelTransfer } from './transfers';
 import { downloadVerified } from './verified-download';
 import { append, write } from './write-file';
 
@@ -44,7 +46,7 @@ const reporter = (context: RequestContext, ticket: string | undefined) => {
 
 /** Nobody could end a transfer any more whose page has gone. */
 const whileOpen = <T>(context: RequestContext, ticket: string | undefined, transfer: Promise<T>): Promise<T> => {
-  if (ticket) context.onGone(() => cancelDownload(ticket));
+  if (ticket) context.onGone(() => cancelTransfer(ticket));
   return transfer;
 };
 
@@ -102,7 +104,7 @@ export const operationsFor = (context: RequestContext): Operations => ({
   emptyFolder,
   list: path => readdir(path),
   listDeep,
-  md5: fileHelper.calculateMd5,
+  md5: md5Of,
   combine: combineFiles,
   wrap: wrapFile,
   showInFileManager,
@@ -110,13 +112,14 @@ export const operationsFor = (context: RequestContext): Operations => ({
 
   download: (url, path, { ticket, replace, timeout } = {}) => {
     const report = reporter(context, ticket);
-    const settings = { replace, redirects: replace ? 5 : 0 };
-    const hear = (_: number, { loaded, total }: { loaded: number; total: number }) => report(loaded, total);
-    return whileOpen(context, ticket, fileHelper.download(url, path, hear, ticket, timeout, settings));
+    const onProgress = (_: number, { loaded, total }: Progress) => report(loaded, total);
+    const settings = { replace, redirects: replace ? 5 : 0, timeout, onProgress };
+    const transfer = cancellable(ticket, signal => download(url, path, { ...settings, signal }));
+    return whileOpen(context, ticket, transfer);
   },
   downloadVerified: (url, path, md5, { ticket, timeout } = {}) => {
     const report = reporter(context, ticket);
-    const onProgress = (_: number, { loaded, total }: { loaded: number; total: number }) => report(loaded, total);
+    const onProgress = (_: number, { loaded, total }: Progress) => report(loaded, total);
     const transfer = cancellable(ticket, signal =>
       downloadVerified({ url, path, md5 }, { timeout, signal, onProgress }),
     );

@@ -5,7 +5,6 @@ import {
   type ServiceAnswer,
   type ServiceRequest,
   UPLOAD_OBJECT,
-  UPLOAD_PROGRESS,
 } from '@/protocol/services';
 import { cancelOfOthers, letOthersDo } from '../files/user-files';
 import type { RequestContext, RequestServer } from '../request-server';
@@ -26,8 +25,7 @@ export function registerOnlineServices({ ipc }: { ipc: RequestServer }): () => v
   ipc.registerHandlers({
     [SERVICE_REQUEST]: askService,
     [CANCEL_SERVICE_REQUEST]: (_, id) => cancelOfOthers(id),
-    [UPLOAD_OBJECT]: (page, request) =>
-      uploadObject(request, percent => page.send(UPLOAD_PROGRESS, request.id, percent)),
+    [UPLOAD_OBJECT]: (_, request) => uploadObject(request),
     [CANCEL_UPLOAD]: (_, id) => cancelUpload(id),
   });
   return cancelUploads;

@@ -2,9 +2,9 @@ import type { Checkpoint } from 'ali-oss';
 import type { StorageConfig, UploadAnswer, UploadRequest } from '@/protocol/services';
 import { readResource } from './resource-content';
 
-type Report = (percent: number) => void;
 type Content = UploadRequest & { data: Uint8Array<ArrayBuffer> };
-type Upload = (request: Content, report: Report, onAbort: (abort: () => void) => void) => Promise<string>;
+/** Gives the object's address. `onLife` hears that it goes on, `onAbort` gets the function that ends it. */
+type Upload = (request: Content, onLife: () => void, onAbort: (abort: () => void) => void) => Promise<string>;
 
 /** Up to this size an object goes in one request. */
 const LARGEST_SINGLE = 1024 ** 2;
@@ -13,10 +13,9 @@ const LARGEST_SINGLE = 1024 ** 2;
 const isLocal = (host: string) => /^(127\.0\.0\.1|localhost)([:/]|$)/.test(host);
 const addressOf = (host: string, ...path: string[]) =>
   `${isLocal(host) ? 'http' : 'https'}://${host}/${encodeURI(path.join('/'))}`;
-const toPercent = (fraction: number) => Math.floor(fraction * 100);
 
-const uploadToAliyun: Upload = async (request, report, onAbort) => {
-  const { config, objectKey, data, timeout, contentType, contentDisposition, contentEncoding } = request;
+const uploadToAliyun: Upload = async (request, onLife, onAbort) => {
+  const { config, objectKey, data, timeout, contentType } = request;
   const { region, bucket, accessKeyId, accessKeySecret, stsToken, ossHost, host, prefixDir, overwrite } = config;
   const { default: Client } = await import('ali-oss');
   const client = new Client({
@@ -36,22 +35,18 @@ const uploadToAliyun: Upload = async (request, report, onAbort) => {
   const { res } = await client.multipartUpload(name, Buffer.from(data.buffer, data.byteOffset, data.byteLength), {
     ...(timeout && { timeout }),
     ...(contentType && { mime: contentType }),
-    headers: {
-      ...(contentDisposition && { 'Content-Disposition': contentDisposition }),
-      ...(contentEncoding && { 'Content-Encoding': contentEncoding }),
-      'x-oss-forbid-overwrite': String(!overwrite),
-    },
-    progress(fraction, latest) {
+    headers: { 'x-oss-forbid-overwrite': String(!overwrite) },
+    progress(_fraction, latest) {
       checkpoint = latest ?? checkpoint;
-      report(toPercent(fraction));
+      onLife();
     },
   });
   if (res.status !== 200) throw new Error(`upload error status ${res.status}`);
   return addressOf(host, name);
 };
 
-const uploadToAzure: Upload = async (request, report, onAbort) => {
-  const { config, objectKey, data, timeout, contentType, contentDisposition, contentEncoding } = request;
+const uploadToAzure: Upload = async (request, onLife, onAbort) => {
+  const { config, objectKey, data, timeout, contentType } = request;
   const { bucket, ossHost, host, prefixDir, stsToken } = config;
   const { BlockBlobClient } = await import('@azure/storage-blob');
   const controller = new AbortController();
@@ -61,12 +56,8 @@ const uploadToAzure: Upload = async (request, report, onAbort) => {
   const { errorCode } = await client.uploadData(data, {
     abortSignal: timeout ? AbortSignal.any([controller.signal, AbortSignal.timeout(timeout)]) : controller.signal,
     maxSingleShotSize: LARGEST_SINGLE,
-    blobHTTPHeaders: {
-      blobContentType: contentType || 'application/octet-stream',
-      blobContentDisposition: contentDisposition,
-      blobContentEncoding: contentEncoding,
-    },
-    onProgress: ({ loadedBytes }) => report(data.length ? toPercent(loadedBytes / data.length) : 0),
+    blobHTTPHeaders: { blobContentType: contentType || 'application/octet-stream' },
+    onProgress: onLife,
   });
   if (errorCode) throw new Error(`upload error status ${errorCode}`);
   return addressOf(host, bucket, name);
@@ -78,39 +69,39 @@ const running = new Map<string, () => void>();
 /** A storage that says nothing for so long won't any more. */
 const LONGEST_SILENCE = 60_000;
 
-function uploadWatched(upload: Upload, request: Content, report: Report): Promise<string> {
+function uploadWatched(upload: Upload, request: Content): Promise<string> {
   return new Promise((resolve, reject) => {
     const expire = () => {
       running.get(request.id)?.();
       reject(new Error('The upload has met with a timeout.'));
     };
-    let timer = setTimeout(expire, LONGEST_SILENCE);
-    const listen = (percent: number) => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const wait = () => {
       clearTimeout(timer);
       timer = setTimeout(expire, LONGEST_SILENCE);
-      report(percent);
     };
-    upload(request, listen, abort => running.set(request.id, abort))
+    wait();
+    upload(request, wait, abort => running.set(request.id, abort))
       .then(resolve, reject)
       .finally(() => clearTimeout(timer));
   });
 }
 
 /** Sends an object to its storage for a page, which couldn't reach it itself. Failures are answers, too. */
-export async function uploadObject(request: UploadRequest, report: Report): Promise<UploadAnswer> {
+export async function uploadObject(request: UploadRequest): Promise<UploadAnswer> {
   const { id, config } = request;
   try {
     const upload = uploads[config.ossType];
     if (!upload) throw new Error(`There is no storage of kind ${config.ossType}.`);
     if (!request.resource) {
       const { data = new Uint8Array() } = request;
-      return { url: await uploadWatched(upload, { ...request, data }, report) };
+      return { url: await uploadWatched(upload, { ...request, data }) };
     }
     const { known } = request.resource;
     const { data, ...resource } = await readResource(request.resource);
     if (known?.hash === resource.hash) return { url: known.url, resource };
     const { contentType } = resource;
-    return { url: await uploadWatched(upload, { ...request, data, contentType }, report), resource };
+    return { url: await uploadWatched(upload, { ...request, data, contentType }), resource };
   } catch (error) {
     const { message, code } = error as Error & { code?: string };
     return { failure: { message, ...(typeof code === 'string' && { code }) } };

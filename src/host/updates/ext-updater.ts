@@ -6,7 +6,7 @@ import type { DeviceModel } from '@/protocol/device-models';
 import { compareVersion } from '@/protocol/versions';
 import { decompress } from '../files/archives';
 import { isMissing } from '../files/exists';
-import { cancellable } from '../files/file-helper';
+import { cancellable } from '../files/transfers';
 import { replaceFile } from '../files/replace-file';
 import { downloadVerified, WrongDigest } from '../files/verified-download';
 import { paths } from '../paths';

@@ -3,10 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { sendServiceRequest } from '@/host/online/service-requests';
 import { setLocalUToken } from '@/platform/services/environment';
-import { setUploader } from '@/platform/services/uploader';
 import { startServices } from '../../../simulator/services';
 import { Reply } from '../../../simulator/services/server';
 import { checkAutoCutoutStatus, createAutoCutoutTask, type CutoutStatus, uploadImage } from './cutout-tasks';
@@ -16,6 +15,15 @@ const { simulator, ai: service, accounts } = await startServices(folder);
 const { token } = accounts.register('ann@example.com', 'secret');
 let stored: Uint8Array;
 let key = '';
+
+vi.mock('@/platform/services/object-storage', () => ({
+  openStorage: async () => ({}),
+  uploadFile: async (_access: object, name: string, file: Blob) => {
+    stored = new Uint8Array(await file.arrayBuffer());
+    key = name;
+    return `${simulator.address}/stored`;
+  },
+}));
 
 beforeAll(() => {
   simulator.on('GET', '/stored', () => new Reply(stored, 'image/png'));
@@ -29,16 +37,6 @@ beforeAll(() => {
       postMessageToMain: () => Promise.resolve({ ut: 'token', userInfo: { uid: 'u7' } }),
     },
   });
-  setUploader(
-    () =>
-      ({
-        upload: async (_token: string, _bucket: string, file: Blob, name: string, { callback }: any) => {
-          stored = new Uint8Array(await file.arrayBuffer());
-          key = name;
-          callback.onSuccess(`${simulator.address}/stored`);
-        },
-      }) as never,
-  );
 });
 afterAll(async () => {
   await simulator.close();

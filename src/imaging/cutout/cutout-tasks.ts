@@ -1,16 +1,15 @@
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { getKVXStorage, getLocalUToken } from '@/platform/services/environment';
+import { getLocalUToken } from '@/platform/services/environment';
 import {
   cancelImageEnhance,
   getImageEnhanceProcessingStatus,
   imageEnhance,
   updateCutoutInfo,
 } from '@/platform/services/image-tasks';
-import { UploaderService } from '@/platform/services/uploader';
+import { openStorage, uploadFile } from '@/platform/services/object-storage';
 import { useNetwork } from '@/platform/use-network';
-import type { StorageConfig } from '@/protocol/services';
 
 const BUCKET = 'kvx-storage';
 const INTERVAL = 2000;
@@ -33,10 +32,7 @@ export async function uploadImage(address: string, ending = 'png'): Promise<{ ur
     if (!userInfo?.uid) return {};
     const key = `upload/${userInfo.uid}/images/${crypto.randomUUID()}.${ending}`;
     const file = await addressToFile(address, `test.${ending}`);
-    const url = await new Promise<string>((onSuccess, onError) => {
-      UploaderService.upload(ut, BUCKET, file, key, { callback: { onSuccess, onError } }).catch(onError);
-    });
-    return { url };
+    return { url: await uploadFile(await openStorage(BUCKET, { utoken: ut }), key, file) };
   } catch (error) {
     return { error };
   }
@@ -51,7 +47,7 @@ export const uploadOnce = async (
 
 /** Tells what lies in the user's storage. A project's file may name any address: none but these may be asked. */
 export async function findOwnPictures(): Promise<(address: unknown) => address is string> {
-  const { host } = (await UploaderService.getToken(getKVXStorage(), getLocalUToken(), BUCKET)) as StorageConfig;
+  const { host } = await openStorage(BUCKET, { utoken: getLocalUToken() });
   const own = new URL(`https://${host}`).host;
   return (address): address is string =>
     typeof address === 'string' && URL.canParse(address) && new URL(address).host === own;

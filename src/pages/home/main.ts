@@ -11,7 +11,7 @@ import { useSettingsLocal } from '@/platform/settings';
 import { getMessageName } from '@/platform/web-commands';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { HOME_VIEW_EVENT } from '@/protocol/view-events';
-import { setUpOnlineServices } from '@/cloud/set-up';
+import { setUpAccount } from '@/cloud/account';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { createMessageTable } from './message-table';
@@ -20,7 +20,7 @@ import { useHomeStore } from './stores/home-store';
 
 void initSentry();
 trackClicks();
-setUpOnlineServices();
+setUpAccount();
 
 const pinia = createPinia().use(({ store }) => {
   store.$onAction(({ name, args }) => logger.debug('=> home', name, args));

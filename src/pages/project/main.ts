@@ -1,6 +1,6 @@
 import '@/platform/console-redirect';
 import { cloud } from '@/cloud/feature';
-import { setUpOnlineServices } from '@/cloud/set-up';
+import { setUpAccount } from '@/cloud/account';
 import { devices } from '@/devices/feature';
 import { editor } from '@/editor/feature';
 import { startEditorPage } from '@/editor/page';
@@ -16,7 +16,7 @@ const element = (id: string) => document.getElementById(id)!;
 
 startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
-setUpOnlineServices();
+setUpAccount();
 
 for (const feature of [editor, imaging, devices, library, processing, cloud]) addFeature(feature);
 void startEditorPage(element('app'));

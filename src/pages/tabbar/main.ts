@@ -11,7 +11,7 @@ import { useSettingsLocal } from '@/platform/settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
-import { setUpOnlineServices } from '@/cloud/set-up';
+import { setUpAccount } from '@/cloud/account';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { ExtIndexDBWrapper } from '@/devices/used-devices';
 import { kvxUI, localization } from '@/ui';
@@ -26,7 +26,7 @@ import { useSettingsStore } from './stores/settings-store';
 
 void initSentry();
 trackClicks();
-setUpOnlineServices();
+setUpAccount();
 
 const pinia = createPinia().use(({ store }) => {
   store.$onAction(({ name, args }) => logger.debug('=> common', name, args));

@@ -17,6 +17,7 @@ import {
 } from '@/protocol/processing';
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { CopiedParameters } from '@/project/processing-data-source';
+import { planTypesOf } from '../schemes/plans';
 import { displayConfigOf } from './display-config';
 import {
   completeRecord,
@@ -406,12 +407,6 @@ export class ProcessingDataSource extends EventEmitter {
 
   // ---- where the values come from
 
-  /** The names that stand for a material's own recommendations. */
-  private planTypesOf(processingType: string): string[] {
-    const { mode } = this.getDeviceFormValues();
-    return [...Object.values(MATERIAL_PLAN_TYPE), ...(this.machine.findType(processingType, mode)?.planType ?? [])];
-  }
-
   /** What the canvas's material recommends for one way of processing. */
   private rowsOf(processingType: string): Values[] {
     const rows = this.officialMaterials.get(this.canvasId)?.processingData?.[processingType];
@@ -430,7 +425,8 @@ export class ProcessingDataSource extends EventEmitter {
       settle(record, defaults);
       return;
     }
-    const isPlan = this.planTypesOf(type).includes(String(value.type));
+    const way = this.machine.findType(type, this.getDeviceFormValues().mode);
+    const isPlan = planTypesOf(way).includes(String(value.type));
     const row = this.rowsOf(type).find(({ id }) => id === value.type);
     const isScheme = !isPlan && !row && value.type !== MaterialType.CUSTOMIZE;
     const given = pickUsable(pickKnown(value.data, defaults), defaults);

@@ -26,6 +26,7 @@ const FIBRE_LASER = 'KM540';
 
 export const isOfficialMaterial = (material?: Material): boolean => material?.channel === OFFICIAL_MATERIAL_CHANNEL;
 
+/** The names that stand for a material's own recommendations. */
 export const planTypesOf = (type?: ProcessingTypeDescriptor): string[] => [
   ...Object.values(MATERIAL_PLAN_TYPE),
   ...(type?.planType ?? []),

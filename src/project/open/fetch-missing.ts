@@ -1,9 +1,8 @@
 import { once } from 'lodash-es';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { logger } from '@/platform/logger';
-import { getKVXStorage, getLocalUToken } from '@/platform/services/environment';
-import { UploaderService } from '@/platform/services/uploader';
-import type { StorageConfig } from '@/protocol/services';
+import { getLocalUToken } from '@/platform/services/environment';
+import { openStorage } from '@/platform/services/object-storage';
 import { useAssetsStorage } from '@/recovery/assets-storage';
 import { inParallel } from '@/recovery/in-parallel';
 import { ResourceReader } from '@/recovery/resource-reader';
@@ -25,7 +24,7 @@ type Inked = { id: string; extraChannels?: unknown };
 async function findStorage(): Promise<string | undefined> {
   const token = getLocalUToken();
   if (!token) return undefined;
-  const { host } = (await UploaderService.getToken(getKVXStorage(), token, 'kvx-cloud-storage')) as StorageConfig;
+  const { host } = await openStorage('kvx-cloud-storage', { utoken: token });
   return `https://${host}`;
 }
 

@@ -3,7 +3,6 @@ import { host } from '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { delay } from '@/platform/async';
-import { setUploader } from '@/platform/services/uploader';
 import { QCanvasManager } from '../canvases/registry';
 import { useOperationStore } from '../history/operation-store';
 import { openEditor, rectangle } from '../testing/open-editor';
@@ -25,18 +24,17 @@ const endUploads = async () => {
   await delay(0);
 };
 
+vi.mock('@/platform/services/object-storage', () => ({
+  openStorage: async () => ({}),
+  uploadFile: async (_access: object, _key: string, file: Blob) => {
+    const text = await file.text();
+    return new Promise(resolve => uploads.push(() => resolve(`https://storage/${text}`)));
+  },
+}));
+
 beforeEach(async () => {
   uploads = [];
   host.answer = () => ({ ut: 'token', userInfo: { uid: 'u7' } });
-  setUploader(
-    () =>
-      ({
-        upload: async (_token: string, _bucket: string, file: Blob, _key: string, { callback }: any) => {
-          const text = await file.text();
-          uploads.push(() => callback.onSuccess(`https://storage/${text}`));
-        },
-      }) as never,
-  );
   await openEditor();
   QCanvasManager.canvas!.importDisplayJSON([rectangle('photo', { type: 'BITMAP', base64: WHOLE })], {
     createNewID: false,

@@ -6,7 +6,7 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile, generateFileName } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { UploaderService } from '@/platform/services/uploader';
+import { openStorage, uploadFile } from '@/platform/services/object-storage';
 import { QCanvasManager } from '../canvases/registry';
 
 export interface UploadState {
@@ -14,7 +14,7 @@ export interface UploadState {
   /** What is being uploaded. The element may show another one by the time it has an address. */
   picture?: string;
   promise?: Promise<string>;
-  abort?: () => void;
+  running?: AbortController;
 }
 
 const BUCKET = 'kvx-storage';
@@ -44,7 +44,7 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
 
   const isUploading = (id: string): boolean => getDisplayState(id).state === 'uploading';
 
-  async function upload(id: string, base64: string, state: UploadState): Promise<string> {
+  async function upload(id: string, base64: string, signal: AbortSignal): Promise<string> {
     const { canvas } = QCanvasManager;
     const { userInfo, ut } = await checkLogin();
     if (!userInfo?.uid) return '';
@@ -55,19 +55,8 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
       logger.error('base64ToFile error:', error);
       return '';
     }
-    const url = await new Promise<string>((resolve, reject) => {
-      const callback = {
-        onSuccess: resolve,
-        onError: reject,
-        AbortController: (abort: () => void) =>
-          (state.abort = () => {
-            abort();
-            resolve('');
-          }),
-      };
-      const key = `${userInfo.uid}/${file.name}.png`;
-      UploaderService.upload(ut, BUCKET, file, key, { callback }).catch(reject);
-    });
+    const access = await openStorage(BUCKET, { utoken: ut });
+    const url = await uploadFile(access, `${userInfo.uid}/${file.name}.png`, file, { signal });
     // The element may have got another picture meanwhile, by an undo for example.
     if (url && pictureOf(canvas, id) === base64)
       canvas?.updateDisplayObjectsAttributes(
@@ -83,20 +72,21 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
     const picture = pictureOf(QCanvasManager.canvas, id);
     if (state.promise) {
       if (!forceUpload && state.picture === picture) return state.promise;
-      state.abort?.();
+      state.running?.abort();
     }
     if (!picture) return Promise.reject(new Error(`The canvas has no picture ${id}.`));
-    Object.assign(state, { state: 'uploading', picture });
-    const promise: Promise<string> = upload(id, picture, state)
+    const running = new AbortController();
+    Object.assign(state, { state: 'uploading', picture, running });
+    const promise: Promise<string> = upload(id, picture, running.signal)
       .catch((error: unknown) => {
-        logger.error('===> upload error', error);
+        if (!running.signal.aborted) logger.error('===> upload error', error);
         return '';
       })
       .then(url => {
         // A newer upload has taken over the state.
         if (state.promise !== promise) return url;
         state.state = url ? 'uploaded' : 'idle';
-        state.promise = state.abort = state.picture = undefined;
+        state.promise = state.running = state.picture = undefined;
         return url;
       });
     state.promise = promise;

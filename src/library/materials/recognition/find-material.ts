@@ -31,9 +31,8 @@ export function findMaterial(state: RecognitionState, materials: Materials) {
     if (!sheet || signal.aborted) return undefined;
     const { answer, photo, bbox, scale, oriShape } = sheet;
     state.setReportData({ testRes: answer });
-    const imageUrl = await uploadPhoto(photo, abort => (state.uploadAbortFn.value = abort));
+    const imageUrl = await uploadPhoto(photo, signal);
     if (signal.aborted) return undefined;
-    state.uploadAbortFn.value = null;
     if (!imageUrl) return [];
     const processingMode = (deviceValues.mode as string | undefined) ?? '';
     const request = { imageUrl, bbox, scale, oriShape, device, processingMode };

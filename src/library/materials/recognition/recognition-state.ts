@@ -23,21 +23,15 @@ export function recognitionState() {
   const qrRecommendMaterialModalVisible = ref(false);
   const isShowSwitchMaterialEffect = ref(false);
   const isShowSwitchModeEffect = ref(false);
-  const imgRecommendMaterialList = shallowRef<Material[]>([]);
   const imgRecommendMaterialDetailList = shallowRef<Material[]>([]);
   return {
     recognitionMaterialStatus: ref<'idle' | 'auto'>('idle'),
-    /** End the requests and the upload of the run. */
-    autoAbortController: shallowRef<AbortController | null>(null),
-    uploadAbortFn: shallowRef<(() => void) | null>(null),
-    isQRRecognitionEnabled: ref(false),
-    isCRRecognitionEnabled: ref(false),
-    /** By their codes. */
+    /** Materials that were found by their codes. */
     qrRecommendMaterialDetailList: shallowRef<Material[]>([]),
     /** By their look. */
-    imgRecommendMaterialList,
     imgRecommendMaterialDetailList,
     qrRecommendMaterialModalVisible,
+    /** The field lights up for a moment that was just changed. */
     isShowSwitchMaterialEffect,
     isShowSwitchModeEffect,
     reportData,
@@ -54,7 +48,6 @@ export function recognitionState() {
       reportData.value = emptyReport();
     },
     resetImgRecommendMaterialList(): void {
-      imgRecommendMaterialList.value = [];
       imgRecommendMaterialDetailList.value = [];
     },
   };

@@ -32,23 +32,23 @@ type FrontConfig = Record<string, any>;
 
 /** Finds out from a picture of the machine's bed which material lies there. */
 export function recognition(state: RecognitionState, materials: Materials) {
-  const { recognitionMaterialStatus: status, autoAbortController, uploadAbortFn } = state;
-  const { isQRRecognitionEnabled, isCRRecognitionEnabled } = state;
+  const { recognitionMaterialStatus: status } = state;
+  let running: AbortController | undefined;
 
   const closeNotice = () =>
     useMessageStore().destroyMessage({ key: MATERIAL_IDENTITY_LOADING_KEY, immediateClose: true });
 
   function cancelRecognitionMaterial(): void {
-    autoAbortController.value?.abort();
-    autoAbortController.value = null;
-    uploadAbortFn.value?.();
-    uploadAbortFn.value = null;
+    running?.abort();
+    running = undefined;
     if (status.value !== 'auto') return;
     closeNotice();
     status.value = 'idle';
   }
 
   // ---- what the maker's service allows
+
+  let allows = { codes: false, look: false };
 
   async function readFrontConfig(): Promise<void> {
     const keys = [
@@ -62,8 +62,10 @@ export function recognition(state: RecognitionState, materials: Materials) {
       logger.info('frontConfig', config);
       const isOn = (key: string, excluded: string) =>
         Boolean(config[key]?.open) && !((config[excluded] ?? []) as string[]).includes(materials.productID.value);
-      isCRRecognitionEnabled.value = isOn(MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY);
-      isQRRecognitionEnabled.value = isOn(MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY);
+      allows = {
+        codes: isOn(MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY),
+        look: isOn(MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY),
+      };
     } catch (error) {
       logger.error('获取前端配置失败', error);
     }
@@ -154,17 +156,10 @@ export function recognition(state: RecognitionState, materials: Materials) {
 
   async function recommendByLook(found: Material[] | undefined): Promise<void> {
     if (!found?.length) return;
-    state.imgRecommendMaterialList.value = found;
-    await getImgRecommendMaterialDetailList();
-  }
-
-  async function getImgRecommendMaterialDetailList(): Promise<void> {
-    const ids = state.imgRecommendMaterialList.value.map(({ id }) => id!);
-    if (ids.length === 0) return;
     try {
-      state.imgRecommendMaterialDetailList.value = await getMaterialsByIds(ids);
+      state.imgRecommendMaterialDetailList.value = await getMaterialsByIds(found.map(({ id }) => id!));
     } catch (error) {
-      logger.error('=> getImgRecommendMaterialDetailList', error);
+      logger.error('=> materials by their look', error);
     }
   }
 
@@ -174,12 +169,10 @@ export function recognition(state: RecognitionState, materials: Materials) {
         await postMessageToMain(COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed);
       return;
     }
-    const codes = isQRRecognitionEnabled.value
+    const codes = allows.codes
       ? getMaterialByQrCode(path).catch((error: unknown) => logger.error('=> QR codes', error))
       : undefined;
-    const look = isCRRecognitionEnabled.value
-      ? getMaterialByImg(path, materials.productID.value, signal)
-      : Promise.resolve(undefined);
+    const look = allows.look ? getMaterialByImg(path, materials.productID.value, signal) : Promise.resolve(undefined);
     // Heard of where it is waited for.
     look.catch(() => {});
     const keys = await codes;
@@ -196,14 +189,14 @@ export function recognition(state: RecognitionState, materials: Materials) {
     cancelRecognitionMaterial();
     const controller = new AbortController();
     const { signal } = controller;
-    autoAbortController.value = controller;
+    running = controller;
     // What the user does now counts more, also while the service hasn't said yet what it allows.
     const history = useOperationStore();
     const giveWay = () => cancelRecognitionMaterial();
     history.subscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
     try {
       await readFrontConfig();
-      if (signal.aborted || (!isQRRecognitionEnabled.value && !isCRRecognitionEnabled.value)) return;
+      if (signal.aborted || !(allows.codes || allows.look)) return;
       if (areJobScreensShown()) return;
       materials.selectedType.value = undefined;
       materials.confirmSelectedType.value = undefined;
@@ -220,17 +213,9 @@ export function recognition(state: RecognitionState, materials: Materials) {
     } finally {
       history.unsubscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
       // Unless a newer one runs already.
-      if (autoAbortController.value === controller) cancelRecognitionMaterial();
+      if (running === controller) cancelRecognitionMaterial();
     }
   }
 
-  return {
-    identityMaterial,
-    cancelRecognitionMaterial,
-    applyMaterialAdjustProcessingMode,
-    getKvxFrontConfig: readFrontConfig,
-    getMaterialByQrCode,
-    getMaterialByImg,
-    getImgRecommendMaterialDetailList,
-  };
+  return { identityMaterial, cancelRecognitionMaterial, applyMaterialAdjustProcessingMode };
 }

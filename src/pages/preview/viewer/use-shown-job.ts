@@ -13,12 +13,18 @@ export function useShownJob(area: Readonly<ShallowRef<HTMLElement | null>>) {
     processMode: '',
     /** In seconds; -1 for none. */
     estimatedDuration: -1,
+    /** The job hasn't been sent yet. */
     isPreviewStep: false,
+    /** Its duration is still being computed. */
     isCalculatedTotalTime: false,
     isShowEstimateTime: true,
+    /** Its lines can't be played. */
     noRoute: false,
+    /** The clock counts down. */
     isShowCountTime: false,
+    /** The drawing can be zoomed. */
     isOption: false,
+    /** Of a job that is made in several parts, those that the machine gets next. */
     curTaskArr: [0],
     onlyShowCurTask: false,
   });

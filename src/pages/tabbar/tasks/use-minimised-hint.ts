@@ -5,13 +5,16 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { HOME_TAB_KEY, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useTabsStore } from '../tabs/tabs-store';
 
+/** For which the hint comes or goes, in milliseconds. */
+const MOVE_TIME = 200;
+/** Around the hint, in pixels. */
+const SHADOW = 16;
+const ASK_AGAIN = 2000;
+
 /** Tells once where a job has gone that was minimised. */
 export function useMinimisedHint(isShown: { value: boolean }) {
   const header = useTabsStore();
 
-  const MOVE_TIME = 200;
-  const SHADOW = 16;
-  const ASK_AGAIN = 2000;
   const showsHint = ref(false);
   const hint = useTemplateRef<HTMLElement>('hint');
 
