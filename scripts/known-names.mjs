@@ -17,7 +17,7 @@ const known = {
   others: `
     AREA DEF_UNIT_DATA DEVICE_EXT_UPDATE_LOG ERROR_STATE OpModeHotKeyMap SYNC_SUCCESS_CODE SYSTEM_TYPE TjDeviceMode
     UNIT_FRACTION_DIGITS UNIT_STEP byteToKB createBitmapResizeWorker createCameraWorker getUnitScaleBySVGLengthType
-    messageStore writeLocalMaterial`,
+    messageStore`,
 };
 const names = new Set(Object.values(known).join(' ').trim().split(/\s+/));
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { rm } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import packageJson from '../../package.json';
 import { Agreement } from './agreement';
@@ -23,20 +23,12 @@ import { registerRequests } from './requests';
 import { RequestServer } from './request-server';
 import { services } from './services';
 import { Shell } from './shell/shell';
-import {
-  findOpenArgument,
-  hasSchemeUrl,
-  hasSwitch,
-  isProjectFile,
-  openArguments,
-  type OpenArguments,
-  parseE2EArguments,
-  startArguments,
-} from './start-arguments';
+import { hasSwitch, parseE2EArguments, startArguments } from './start-arguments';
 import { describeStartFailure } from './start-failure';
 import { TextManager } from './text-manager';
 import { finishLogging, loadLogFilter, logFilter, registerLogging, wantedLevel } from './logging';
 import { openLink } from './open-externally';
+import { OpenRequests } from './open-requests';
 import { ProcessManager } from './process-manager';
 import { finishReporting, startChildSpan, startReporting } from './reporting';
 import { resourceUpdates } from './updates';
@@ -72,10 +64,11 @@ export class AppManager {
   processManager: ProcessManager | undefined;
   shell!: Shell;
 
-  /** Files and links that came before the tab bar could take them. */
-  openCmd: string[] = [];
+  readonly openRequests = new OpenRequests(
+    (channel, target) => this.winManager.viewManager.commonView?.sendToChannel(channel, target),
+    () => void this.winManager?.restoreMain(),
+  );
   isStarting = false;
-  private tabBarListens = false;
   private ending = false;
   private isAsking = false;
 
@@ -262,54 +255,10 @@ export class AppManager {
     else await this.winManager.viewManager.restartCommonView();
   }
 
-  sendMsgToCommon(channel: string, ...args: unknown[]): void {
-    this.winManager.viewManager.commonView?.sendToChannel(channel, ...args);
-  }
-
-  /** What a second start was given. False when this instance is about to end. */
-  openByCommandLine({ argv, workingFolder }: SecondStart): boolean {
-    if (this.ending) return false;
-    const { schemeUrl, filePath } = parseE2EArguments(argv);
-    const target = findOpenArgument(argv) || schemeUrl || filePath;
-    console.log('=> open by command line', { argv, target });
-    if (target) this.openTarget(hasSchemeUrl(target) ? target : resolve(workingFolder, target));
-    void this.winManager?.restoreMain();
-    return true;
-  }
-
-  private openTarget(target: string): void {
-    if (hasSchemeUrl(target)) this.openUrl(target);
-    else this.openFile(target);
-  }
-
-  openUrl(link: string): void {
-    console.log('=> openUrl', { url: link, isReady: this.tabBarListens });
-    this.open(link, hasSchemeUrl(link) && SHELL_CHANNELS.RENDERER_SCHEME);
-  }
-
-  openFile(path: string): void {
-    console.log('=> openFile', path);
-    this.open(path, isProjectFile(path) && SHELL_CHANNELS.OPEN_FILE);
-  }
-
-  /**
-   * Asked by the tab bar at its start, which gets what this start was given; from then on files and links reach it as
-   * messages. So does what other starts have brought meanwhile.
-   */
-  getOpenAppArgs(): OpenArguments {
-    const { schemeUrl, filePath } = this.e2eArgs;
-    const given = [
-      { schemeUrl, filePath: filePath && resolve(filePath) },
-      openArguments(findOpenArgument(startArguments) ?? ''),
-    ];
-    const isSomething = (one: OpenArguments) => Boolean(one.schemeUrl || one.filePath);
-    const own = this.tabBarListens ? undefined : given.find(isSomething);
-    const waiting = this.openCmd.splice(0);
-    this.tabBarListens = true;
-    const opened = own ?? openArguments(waiting.shift() ?? '');
-    console.log('=> open app args', opened);
-    for (const target of waiting) this.openTarget(target);
-    return opened;
+  /** False when this instance is about to end. */
+  takeSecondStart(start: SecondStart): boolean {
+    if (!this.ending) this.openRequests.takeOver(start);
+    return !this.ending;
   }
 
   /** Starts again with the same arguments once everything has ended. */
@@ -368,16 +317,6 @@ export class AppManager {
       }
     };
     await Promise.all(this.disposeHandlers.splice(0).map(end));
-  }
-
-  /** Without a channel the target is nothing of ours, and only the window comes to the front. */
-  private open(target: string, channel: string | false): void {
-    if (!this.tabBarListens) {
-      this.openCmd.push(target);
-      return;
-    }
-    if (channel) this.sendMsgToCommon(channel, target);
-    void this.winManager.restoreMain();
   }
 
   private async agreesToPages(place: string): Promise<boolean> {

@@ -5,60 +5,51 @@ import type { Material } from '@/protocol/materials';
 import { getDomain } from '@/platform/services/environment';
 import { getJsonFromLocalStorage } from '@/platform/settings';
 
-/** The user's own materials on this computer, for the selected environment of the services. */
-class MaterialUtil {
-  private opened?: ListFile<Material>;
+type Id = string | number;
 
-  private get baseName(): string {
-    return getDomain().LOCAL_MATERIALS;
-  }
+let opened: ListFile<Material> | undefined;
+/** Each environment of the services has its own. The page keeps to the one that it first asked for. */
+function findFile(): ListFile<Material> {
+  const name = getDomain().LOCAL_MATERIALS;
+  return (opened ??= new ListFile<Material>(`${name}.json`, name));
+}
+const hiddenKey = () => `${getDomain().LOCAL_MATERIALS}_hidden_ids`;
 
-  /** The page keeps to the environment that it first asked for. */
-  private get file(): ListFile<Material> {
-    return (this.opened ??= new ListFile<Material>(`${this.baseName}.json`, this.baseName));
-  }
-
+/** The user's own materials on this computer. */
+export const materialFile = {
   /** False when the disk hasn't taken them, and may do so later. */
-  async writeMaterialData(list: Material[]): Promise<boolean> {
-    if (!Array.isArray(list) || list.length === 0) {
-      logger.error('=> writeMaterialData fail', 'list is not array');
-      return true;
-    }
+  async write(list: Material[]): Promise<boolean> {
+    // There are always the built-in ones: without any, something has gone wrong.
+    if (list.length === 0) return true;
     try {
-      await this.file.write(list);
+      await findFile().write(list);
       return true;
     } catch (error) {
-      logger.error('=> writeMaterialData fail', error);
+      logger.error('=> materials not written', error);
       return false;
     }
-  }
+  },
 
   /** A damaged file holds none. Nothing: it can't be read just now, since another program or a slow disk has it. */
-  async readMaterialData(): Promise<Material[] | undefined> {
+  async read(): Promise<Material[] | undefined> {
     try {
-      const list = await this.file.read();
-      logger.info('=> readMaterialData success');
-      return list;
+      return await findFile().read();
     } catch (error) {
-      logger.error('=> readMaterialData fail', error);
+      logger.error('=> materials not read', error);
       return error instanceof SyntaxError ? [] : undefined;
     }
-  }
+  },
 
-  async openMaterialFile(): Promise<void> {
-    await fileHelper.openFileDirectory(this.file.name);
-  }
+  async show(): Promise<void> {
+    await fileHelper.openFileDirectory(findFile().name);
+  },
 
-  getLocalHiddenMaterials(): (string | number)[] {
-    const hidden: unknown = getJsonFromLocalStorage(`${this.baseName}_hidden_ids`);
-    return Array.isArray(hidden) ? (hidden as (string | number)[]) : [];
-  }
+  readHidden(): Id[] {
+    const hidden: unknown = getJsonFromLocalStorage(hiddenKey());
+    return Array.isArray(hidden) ? (hidden as Id[]) : [];
+  },
 
-  setLocalHiddenMaterials(ids: (string | number)[]): void {
-    localStorage.setItem(`${this.baseName}_hidden_ids`, JSON.stringify(ids));
-  }
-}
-
-export const materialUtil = new MaterialUtil();
-
-export const writeLocalMaterial = (list: Material[]): Promise<boolean> => materialUtil.writeMaterialData(list);
+  writeHidden(ids: Id[]): void {
+    localStorage.setItem(hiddenKey(), JSON.stringify(ids));
+  },
+};

@@ -84,7 +84,7 @@ const chosenLanguage = useSettingsLocal(
   SETTING_CACHE_KEYS.SettingLangKey,
   language => void applyLanguage(language).catch((error: unknown) => logger.error('=> language', error)),
 );
-useSettingsStore().UpdateLangOptions();
+useSettingsStore().updateLangOptions();
 app.mount('#app');
 loadFonts();
 ExtIndexDBWrapper.getInstance()

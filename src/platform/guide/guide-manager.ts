@@ -53,8 +53,10 @@ export class GuideManager extends EventEmitter {
 
   constructor({ config, ext, canvas, storeContext }: GuideManagerOptions) {
     super();
-    Object.assign(this, { ext, canvas, storeContext });
     this.config = config;
+    this.ext = ext;
+    this.canvas = canvas;
+    this.storeContext = storeContext;
     this.steps = prepare(config);
     for (const { handler, keys } of config.checkers ?? []) handler(this, keys);
     this.restart();

@@ -1,7 +1,7 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { materialUtil } from '@/library/materials/material-file';
+import { materialFile } from '@/library/materials/material-file';
 import { bringUpToDate, moveToFront, putInFront } from '@/library/materials/merge-materials';
 import { logger } from '@/platform/logger';
 import { formateUpdatedMaterials, getSupportModeList } from '@/platform/materials';
@@ -38,8 +38,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
   let nextTry: ReturnType<typeof setTimeout> | undefined;
   async function write(): Promise<void> {
     clearTimeout(nextTry);
-    if (isRead && !(await materialUtil.writeMaterialData(localMaterial.value)))
-      nextTry = setTimeout(() => void save(), NEXT_TRY);
+    if (isRead && !(await materialFile.write(localMaterial.value))) nextTry = setTimeout(() => void save(), NEXT_TRY);
   }
   /** One writing after the other, each of the list as it is then. */
   function save(): Promise<void> {
@@ -48,11 +47,11 @@ export const useMaterialStore = defineStore('materialStore', () => {
 
   async function load(): Promise<void> {
     const [stored, { builtInMaterials }, { filmPresets }] = await Promise.all([
-      materialUtil.readMaterialData(),
+      materialFile.read(),
       import('@/library/materials/built-in-materials'),
       import('@/library/materials/film-presets'),
     ]);
-    hiddenMaterialIds.value = materialUtil.getLocalHiddenMaterials();
+    hiddenMaterialIds.value = materialFile.readHidden();
     isRead = stored !== undefined;
     localMaterial.value = bringUpToDate(stored ?? [], [...localMaterial.value, ...builtInMaterials, ...filmPresets]);
   }
@@ -154,7 +153,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
 
   function setHidden(ids: Id[]): void {
     hiddenMaterialIds.value = ids;
-    materialUtil.setLocalHiddenMaterials(ids);
+    materialFile.writeHidden(ids);
   }
 
   async function addMaterialList(text: string, isFromFile = false): Promise<void> {
@@ -192,6 +191,27 @@ export const useMaterialStore = defineStore('materialStore', () => {
     void postMessageToAllView({ action: ALL_VIEW_EVENT.UpdateUsingMaterial });
   }
 
+  function updateUsingMaterialIds(used: Record<string, UsedMaterials>): void {
+    usingMaterialIdMap.value = { ...usingMaterialIdMap.value, ...used };
+  }
+
+  async function readMaterialDetail({ id, channel }: { id: Id; channel?: string }): Promise<Material | false> {
+    try {
+      return await getMaterialDetail(id, channel);
+    } catch (error) {
+      logger.error('=> getMaterialDetail', error);
+      return false;
+    }
+  }
+
+  function updateNetworkErrorAlreadyNotice(isNoticed: boolean): void {
+    networkErrorAlreadyNotice.value = isNoticed;
+  }
+
+  function setAutoApplyRecognition(isWanted: boolean): void {
+    autoApplyRecognition.value = isWanted;
+  }
+
   return {
     localMaterial,
     hiddenMaterialIds,
@@ -210,22 +230,9 @@ export const useMaterialStore = defineStore('materialStore', () => {
     updateHiddenMaterialIds,
     getUsingMaterialIds,
     removeUsingMaterialIds,
-    updateUsingMaterialIds(used: Record<string, UsedMaterials>): void {
-      usingMaterialIdMap.value = { ...usingMaterialIdMap.value, ...used };
-    },
-    async getMaterialDetail({ id, channel }: { id: Id; channel?: string }): Promise<Material | false> {
-      try {
-        return await getMaterialDetail(id, channel);
-      } catch (error) {
-        logger.error('=> getMaterialDetail', error);
-        return false;
-      }
-    },
-    updateNetworkErrorAlreadyNotice(isNoticed: boolean): void {
-      networkErrorAlreadyNotice.value = isNoticed;
-    },
-    setAutoApplyRecognition(isWanted: boolean): void {
-      autoApplyRecognition.value = isWanted;
-    },
+    updateUsingMaterialIds,
+    getMaterialDetail: readMaterialDetail,
+    updateNetworkErrorAlreadyNotice,
+    setAutoApplyRecognition,
   };
 });

@@ -60,62 +60,62 @@ export const useSettingsStore = defineStore('settingsStore', () => {
   };
 
   const actions = {
-    SettingUpdateUnit(unit: string) {
+    setUnit(unit: string) {
       stored.unit.value = unit;
     },
-    SettingUpdatePressUnit(unit: string) {
+    setPressUnit(unit: string) {
       stored.pressUnit.value = unit;
     },
-    async SettingUpdateLang(lang: string) {
+    async setLanguage(lang: string) {
       if (lang === getters.langVal.value) return;
       stored.lang.value = lang;
       setClientLang(lang);
       await localization.updateLocal(lang);
       await postMessageToAllView({ action: 'LanguageChange', value: lang });
     },
-    SettingSnapping(on: boolean) {
+    setSnapping(on: boolean) {
       stored.snapping.value = on;
       gtmSwitch({ name: 'snapping', value: on });
     },
-    SettingEnableShowFill(on: boolean) {
+    setShowFill(on: boolean) {
       stored.showFill.value = on;
     },
-    SettingHitArea(on: boolean) {
+    setHitArea(on: boolean) {
       stored.hitArea.value = on;
       gtmSwitch({ name: 'accurateHitArea', value: on });
     },
-    SettingUpdateDevice(on: boolean) {
+    setAutoUpdateDeviceExt(on: boolean) {
       stored.updateDevice.value = on;
       gtmSwitch({ name: 'autoUpdateDeviceExt', value: on });
     },
-    SettingAutoDlUpdatePkg(on: boolean) {
+    setAutoDlPackage(on: boolean) {
       stored.autoDownload.value = on;
       gtmSwitch({ name: 'autoDlPackage', value: on });
     },
-    SettingUpdateFit(value: string) {
+    setFitResize(value: string) {
       stored.fitResize.value = value;
     },
-    SettingUpdateDxf(on: boolean) {
+    setDxfParser(on: boolean) {
       stored.dxfParser.value = on ? DXF_PARSER_VERSION.NEW : DXF_PARSER_VERSION.OLD;
       gtmSwitch({ name: 'dxfParser', value: on });
     },
-    SettingUpdateDxfPrecision(millimetres: number) {
+    setDxfPrecision(millimetres: number) {
       stored.dxfPrecision.value = millimetres;
       gtmDxfPrecision({ value: millimetres });
     },
-    SettingUpdateLogLevel(level: string) {
+    setLogLevel(level: string) {
       if (level === stored.logLevel.value) return;
       stored.logLevel.value = level;
       getBridge()?.logger.switchLevel(level);
     },
-    SettingAllowUsageData(on: boolean) {
+    setAllowUsageData(on: boolean) {
       // Told before it holds, so that the choice itself is still counted.
       gtmSwitch({ name: 'allowUsageData', value: on });
       stored.allowUsageData.value = on;
     },
   };
 
-  function UpdateLangOptions(): void {
+  function updateLangOptions(): void {
     const installed = localization.supportLangs.map(({ lang, label }) => ({ value: lang, label }));
     const builtIn = Object.entries(LANGUAGES).map(([value, label]) => ({ value, label }));
     langOptions.value = installed.length > 0 ? installed : builtIn;
@@ -130,7 +130,7 @@ export const useSettingsStore = defineStore('settingsStore', () => {
     showUatPwd,
     ...getters,
     ...actions,
-    UpdateLangOptions,
+    updateLangOptions,
     ...createSoftwareUpdateState(version.value),
   };
 });
