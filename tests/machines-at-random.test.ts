@@ -103,7 +103,12 @@ const deeds: Record<string, Deed> = {
       const before = site.kept;
       await bench.pressOnDrawing('Print');
       await waitFor(bench.isConnected, `the connection of ${bench.name}`);
-      await bench.maker.click('#processBtn:enabled');
+      // The hint where a minimised job is found may only come now.
+      const isPressed = async () => {
+        await bench.maker.pressIfThere('Got it', await computer.tabBar());
+        return bench.maker.clickIfThere('#processBtn:enabled');
+      };
+      await waitFor(isPressed, 'the press on Print');
       const hasIt = () => site.kept !== before && (site.waiting.includes(site.kept) || site.job === site.kept);
       await waitFor(hasIt, `a print on ${bench.name}`);
       bench.jobs.add(site.kept);
