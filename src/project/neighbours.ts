@@ -232,7 +232,7 @@ export interface CloudSide {
   noteOpened(isWorkedOn: boolean): Promise<void>;
   firstUploadProject(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
   /** A project has come back after a crash. */
-  cloudProjectDisasterRecovery(): Promise<void>;
+  resumeCloudProject(): Promise<void>;
   /** The tab closes with everything saved: lists of projects shall show it as it is. */
   sendLastCover(): Promise<void>;
 }

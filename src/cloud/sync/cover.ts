@@ -24,7 +24,7 @@ export function noteOldCover(): void {
 }
 
 /** Takes a picture of the canvas that is shown, for the lists of projects. */
-export async function handleUpdateProjectCoverImage(account: Account): Promise<void> {
+export async function updateCover(account: Account): Promise<void> {
   isOld = false;
   const shot = await takeCover();
   if (!shot) logStorage('error', 'Failed to retrieve project cover image');
