@@ -27,12 +27,10 @@ export function whyNotDownloaded(error: unknown): 'gone' | 'out of reach' | unde
 }
 
 /** A picture of the service's, as a data address. Rejects when it can't be had or isn't one. */
-export async function transformEnhanceUrlToFile(
-  url: string,
-): Promise<{ width: number; height: number; base64: string }> {
-  const base64 = await generatorBlobToString(await downloadPicture(url));
-  const { img } = await readFileToImage(base64);
-  return { width: img.naturalWidth, height: img.naturalHeight, base64 };
+export async function downloadAsDataUrl(url: string): Promise<string> {
+  const dataUrl = await generatorBlobToString(await downloadPicture(url));
+  await readFileToImage(dataUrl);
+  return dataUrl;
 }
 
 /** Whether the services can be reached at all: any answer will do. */

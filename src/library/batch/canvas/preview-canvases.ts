@@ -4,25 +4,25 @@ import { QCanvasManager } from '@/project/canvases/registry';
 type CanvasParams = Parameters<typeof QCanvasManager.createCanvas>[0];
 
 /** The canvases of one result in the wizard. One of them is drawn at a time. */
-export class BatchTemplatePreview {
+export class PreviewCanvases {
   static #shown: QCanvas | undefined;
   readonly #canvases = new Map<string, QCanvas>();
 
-  addToPreviewCanvas(id: string, options?: CanvasParams): QCanvas {
+  add(id: string, options?: CanvasParams): QCanvas {
     const canvas = QCanvasManager.createCanvas(options);
     canvas.id = id;
     this.#canvases.set(id, canvas);
     return canvas;
   }
 
-  getPreviewCanvas(id: string): QCanvas | undefined {
+  get(id: string): QCanvas | undefined {
     return this.#canvases.get(id);
   }
 
-  toggleCanvasRunning(id: string): void {
+  show(id: string): void {
     for (const [other, canvas] of this.#canvases) if (other !== id) canvas.stop();
-    BatchTemplatePreview.#shown = this.#canvases.get(id);
-    BatchTemplatePreview.resume();
+    PreviewCanvases.#shown = this.#canvases.get(id);
+    PreviewCanvases.resume();
   }
 
   /** The tab was in the background, where nothing is drawn. */
@@ -30,14 +30,14 @@ export class BatchTemplatePreview {
     this.#shown?.start();
   }
 
-  deletePreviewCanvas(id: string): void {
+  remove(id: string): void {
     const canvas = this.#canvases.get(id);
-    if (BatchTemplatePreview.#shown === canvas) BatchTemplatePreview.#shown = undefined;
+    if (PreviewCanvases.#shown === canvas) PreviewCanvases.#shown = undefined;
     canvas?.destroy();
     this.#canvases.delete(id);
   }
 
-  allCanvasDestroy(): void {
-    for (const id of [...this.#canvases.keys()]) this.deletePreviewCanvas(id);
+  removeAll(): void {
+    for (const id of [...this.#canvases.keys()]) this.remove(id);
   }
 }
