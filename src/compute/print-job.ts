@@ -30,12 +30,14 @@ const BLENDED = 0.2;
 const LETTERS_A_LINE = 2000;
 const limits = { limitInputPixels: false } as const;
 
-/** For each band the first and the last column with ink of any kind, or nothing. */
-async function findInk(colour: string, white: Buffer, bandRows: number): Promise<([number, number] | undefined)[]> {
+/** The first and the last column with ink of any kind in one band, if there is any. */
+type InkSpan = [first: number, last: number] | undefined;
+
+async function findInk(colour: string, white: Buffer, bandRows: number): Promise<InkSpan[]> {
   const { data, info } = await sharp(white, limits).greyscale().raw().toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   const paint = await sharp(colour, limits).ensureAlpha().extractChannel('alpha').raw().toBuffer();
-  const bands: ([number, number] | undefined)[] = Array.from({ length: Math.ceil(height / bandRows) });
+  const bands: InkSpan[] = Array.from({ length: Math.ceil(height / bandRows) });
   for (let row = 0; row < height; row++) {
     const at = Math.floor(row / bandRows);
     for (let column = 0; column < width; column++) {
@@ -75,6 +77,24 @@ const inComments = (name: string, content: Buffer) => {
   return lines.map(line => `;${name} ${line}`);
 };
 
+/** Takes the head over the ink of each band. `passesDone`: after so many moves, it has gone so many mm. */
+function planMoves(bands: readonly InkSpan[], bandRows: number, scale: number, { area, speed }: PrintRequest) {
+  const moves: string[] = [];
+  const passesDone: [moves: number, length: number][] = [];
+  let length = 0;
+  for (const [index, span] of bands.entries()) {
+    if (!span) continue;
+    const y = area.y + ((index + 0.5) * bandRows) / scale;
+    const [from, to] = [area.x + span[0] / scale, area.x + (span[1] + 1) / scale];
+    // The head prints both ways.
+    const [start, end] = index % 2 ? [to, from] : [from, to];
+    moves.push(`G0X${start.toFixed(3)}Y${y.toFixed(3)}S0`, `G1X${end.toFixed(3)}F${speed}S1000`);
+    length += 2 * (to - from);
+    passesDone.push([moves.length, length]);
+  }
+  return { moves, passesDone, length };
+}
+
 /** The way of the print head over the film; the pictures travel in the same file, as comments. */
 export const writePrintJob = async (request: PrintRequest) => {
   const { inputDir, outputDir, area, passes, speed } = request;
@@ -88,20 +108,7 @@ export const writePrintJob = async (request: PrintRequest) => {
     const advance = (BAND / passes) * (1 - (BLENDED * feathering) / 100);
     const bandRows = Math.max(1, Math.round(advance * scale));
     const bands = await findInk(colour, white, bandRows);
-    const moves: string[] = [];
-    /** After each pass: how many lines of moves there are, and how far the head has printed. */
-    const passesDone: [lines: number, length: number][] = [];
-    let length = 0;
-    for (const [index, ink] of bands.entries()) {
-      if (!ink) continue;
-      const y = area.y + ((index + 0.5) * bandRows) / scale;
-      const [from, to] = [area.x + ink[0] / scale, area.x + (ink[1] + 1) / scale];
-      // The head prints both ways.
-      const [start, end] = index % 2 ? [to, from] : [from, to];
-      moves.push(`G0X${start.toFixed(3)}Y${y.toFixed(3)}S0`, `G1X${end.toFixed(3)}F${speed}S1000`);
-      length += 2 * (to - from);
-      passesDone.push([moves.length, length]);
-    }
+    const { moves, passesDone, length } = planMoves(bands, bandRows, scale, request);
     if (!moves.length) return { code: -1, reason: 'nothingBurns', msg: 'There is no ink in these pictures.' };
     const [colourInk, whiteInk] = await Promise.all([
       thin(sharp(colour, limits), ink.colour).png().toBuffer(),
@@ -116,7 +123,7 @@ export const writePrintJob = async (request: PrintRequest) => {
     // The pictures are most of the lines, and take no time.
     const pace = new Pace();
     pace.note(head.length, 0);
-    for (const [lines, done] of passesDone) pace.note(head.length + lines, (done / speed) * 60);
+    for (const [count, gone] of passesDone) pace.note(head.length + count, (gone / speed) * 60);
     const marks = pace.until(head.length + moves.length + 1, duration);
     return { code: 0, file, fileSize: text.length, duration, pace: marks };
   } catch (error) {

@@ -97,8 +97,9 @@ export function createBoundsChecks(getCanvas: () => CheckedCanvas) {
 
     /** Frames the strokes of elements in red. */
     test_strokeRealBounds(given?: CanvasElement[]): SceneNode {
-      const { viewport, selected, getViewportDisplayObjects } = getCanvas();
-      const elements = given ?? (selected.length ? selected : getViewportDisplayObjects.call(getCanvas()));
+      const canvas = getCanvas();
+      const { viewport, selected } = canvas;
+      const elements = given ?? (selected.length ? selected : canvas.getViewportDisplayObjects());
       viewport.getChildByName(STROKE_CHECK)?.destroy();
       const frames = new GraphicsNode().lineStyle(1, 0xff0000);
       frames.name = STROKE_CHECK;

@@ -6,9 +6,9 @@ import type { ElementRecord } from './record';
 
 /** From the node's coordinates to the container's, or to the world's without one. */
 export function getMatrixWithin(node: SceneNode, container?: SceneNode | null): Matrix {
+  if (node === container) return new Matrix();
   // Going up step by step keeps the viewport's zoom, and its rounding errors, out of what is stored.
-  const matrix = node === container ? new Matrix() : node.localTransform.clone();
-  if (node === container) return matrix;
+  const matrix = node.localTransform.clone();
   for (let up = node.parent; up; up = up.parent) {
     if (up === container) return matrix;
     matrix.prepend(up.localTransform);

@@ -126,6 +126,26 @@ export function strokeDisplayOf(element: CanvasElement): StrokeDisplay | null {
   return element.strokeDisplay ?? (element as { lineGraphics?: CanvasElement }).lineGraphics?.strokeDisplay ?? null;
 }
 
+interface TracedStroke {
+  d: string;
+  transform?: string;
+  gradientTransform?: string;
+}
+
+/** The path along which an element is stroked: one of its own, or the element's outline in its parent's coordinates. */
+function traceStroke(element: CanvasElement, outline: PathData): TracedStroke {
+  const { localTransform, angle, displayStyle } = element;
+  const ownPath = strokeDisplayOf(element);
+  const path = ownPath ? ownPath.toPathData().clone() : outline.clone().transform(localTransform);
+  const isGradient = isGradientPaint(displayStyle?.stroke);
+  if (isGradient) path.convertZeroSizePath();
+  const d = path.toString();
+  if (ownPath) return { d, transform: toMatrixText(Matrix.product(localTransform, ownPath.localTransform)) };
+  if (!isGradient || !angle) return { d };
+  const { cx = 0.5, cy = 0.5 } = displayStyle?.stroke?.gradient ?? {};
+  return { d, gradientTransform: `rotate(${[angle, cx, cy].join(', ')})` };
+}
+
 /** The element as one path with fill and stroke, or as a group of a fill path and a stroke path. */
 export function exportAsSVGPath(element: CanvasElement, options: SvgDataOptions): SvgNode {
   // The mask of a stroke that lies outside would hide the fill, too.
@@ -135,31 +155,11 @@ export function exportAsSVGPath(element: CanvasElement, options: SvgDataOptions)
     return exportAsSVGPathMergeOne(element, options);
   }
   const outline = element.toPathData({ useOutline: true });
-  const ownMatrix = element.localTransform;
-  const isStroked = element.isStrokeStyleVisible();
-  const strokeIsGradient = isGradientPaint(element.displayStyle?.stroke);
-
-  let strokePath = '';
-  let strokeTransform: SvgAttributes = {};
-  let strokeGradientTransform: string | undefined;
-  if (isStroked) {
-    const strokeDisplay = strokeDisplayOf(element);
-    const path = strokeDisplay ? strokeDisplay.toPathData().clone() : outline.clone().transform(ownMatrix);
-    if (strokeIsGradient) path.convertZeroSizePath();
-    strokePath = path.toString();
-    if (strokeDisplay) {
-      // The stroke lies in the element's coordinates, the element in its parent's.
-      strokeTransform = { transform: toMatrixText(Matrix.product(ownMatrix, strokeDisplay.localTransform)) };
-    } else if (strokeIsGradient && element.angle) {
-      const { cx = 0.5, cy = 0.5 } = element.displayStyle?.stroke?.gradient ?? {};
-      strokeGradientTransform = `rotate(${[element.angle, cx, cy].join(', ')})`;
-    }
-  }
-
+  const stroke = element.isStrokeStyleVisible() ? traceStroke(element, outline) : undefined;
   const attributes = getElementSvgWriter().getStyleAttributes(element, {
     ...options,
-    pathForStrokeMask: strokePath,
-    strokeGradientTransform,
+    pathForStrokeMask: stroke?.d ?? '',
+    strokeGradientTransform: stroke?.gradientTransform,
   });
   const fillRule = getFillRule(element);
   const nodes: SvgNode[] = [];
@@ -168,20 +168,20 @@ export function exportAsSVGPath(element: CanvasElement, options: SvgDataOptions)
       tag: 'path',
       attrs: {
         class: 'fill-path',
-        transform: toMatrixText(ownMatrix),
+        transform: toMatrixText(element.localTransform),
         d: outline.toString(),
         ...fillRule,
         ...pickAttributes(attributes, name => FILL_ATTRIBUTES.includes(name)),
       },
     });
   }
-  if (isStroked) {
+  if (stroke) {
     nodes.push({
       tag: 'path',
       attrs: {
         class: 'stroke-path',
-        d: fitStroke(strokePath, attributes, options),
-        ...strokeTransform,
+        d: fitStroke(stroke.d, attributes, options),
+        ...(stroke.transform && { transform: stroke.transform }),
         ...fillRule,
         ...pickAttributes(attributes, name => !FILL_ATTRIBUTES.includes(name)),
         fill: 'none',

@@ -94,33 +94,20 @@ export class DrawingOrderMixin {
     if (!moved.length) return;
     // As above, there must be room beside the anchor.
     const changedBefore = this.renumber(all);
-    const countOf = (elements: readonly SceneElement[], tag: string) =>
-      elements.filter(({ groupTag }) => groupTag === tag).length;
     const anchor = all.find(({ id }) => id === anchorId);
-    let base = anchor?.zOrder ?? this.curMaxZOrder();
-    if (anchor && !placeAbove) {
-      if (isGrouped(anchor) && !anchorInGroup)
-        base = Math.min(...all.filter(({ groupTag }) => groupTag === anchor.groupTag).map(({ zOrder }) => zOrder));
-      base -= 1;
-    }
-    const leaves = new Set(
-      moved
-        .filter(element => {
-          const { groupTag } = element;
-          if (!isGrouped(element) || this.selectedGroupTags.includes(groupTag) || movingGroup) return false;
-          const movedMembers = countOf(moved, groupTag);
-          return movedMembers !== countOf(all, groupTag) || movedMembers === 1;
-        })
-        .map(({ id }) => id),
-    );
-    const step = orderStep(moved.length);
+    let below = this.curMaxZOrder();
+    if (anchor && placeAbove) below = anchor.zOrder;
+    else if (anchor) below = (anchorInGroup ? anchor : backmostOfGroup(anchor, all)).zOrder - 1;
+
     const joined = anchorInGroup ? anchor?.groupTag : undefined;
-    this.keepStateOfGroup(moved.filter(({ id, groupTag }) => (joined ? groupTag !== joined : leaves.has(id))));
-    moved.forEach((element, index) => {
-      element.zOrder = base + step * (index + 1);
-      if (joined) element.groupTag = joined;
-      else if (leaves.has(element.id)) element.groupTag = '';
-    });
+    let changingGroup: SceneElement[] = [];
+    if (joined) changingGroup = moved.filter(({ groupTag }) => groupTag !== joined);
+    else if (!movingGroup) changingGroup = leavingTheirGroup(moved, all, this.selectedGroupTags);
+    this.keepStateOfGroup(changingGroup);
+    for (const element of changingGroup) element.groupTag = joined ?? '';
+
+    const step = orderStep(moved.length);
+    moved.forEach((element, index) => (element.zOrder = below + step * (index + 1)));
     this.clearGroupMap();
     this.refreshDisplaysAttr(moved);
     const changed = this.renumber(all.sort(ascending));
@@ -134,6 +121,27 @@ export class DrawingOrderMixin {
     this.recordOperationLog([...new Set([...moved, ...changedBefore, ...changed])]);
     this.reportChange('zOrder');
   }
+}
+
+const membersOf = (groupTag: string, elements: readonly SceneElement[]) =>
+  elements.filter(element => element.groupTag === groupTag);
+
+/** The element itself when it is in no group. */
+function backmostOfGroup(element: SceneElement, sorted: readonly SceneElement[]): SceneElement {
+  return isGrouped(element) ? membersOf(element.groupTag, sorted)[0] : element;
+}
+
+/** A selected group keeps its members, and so does one that is moved as a whole, unless it has only one. */
+function leavingTheirGroup(
+  moved: readonly SceneElement[],
+  all: readonly SceneElement[],
+  selectedGroups: readonly string[],
+): SceneElement[] {
+  return moved.filter(element => {
+    if (!isGrouped(element) || selectedGroups.includes(element.groupTag)) return false;
+    const count = membersOf(element.groupTag, moved).length;
+    return count === 1 || count < membersOf(element.groupTag, all).length;
+  });
 }
 
 /**

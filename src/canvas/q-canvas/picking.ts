@@ -3,9 +3,9 @@ import type { InteractiveElementOptions, SceneElement } from '../contracts';
 import { DISPLAY_SCOPE } from '../enums';
 import { descending } from '../grouping';
 import { distanceToDisplay, isBeside } from '../model/hit-test';
-import type { ScenePointerEvent } from '../scene';
+import { isRightButton, type ScenePointerEvent } from '../scene';
 import type { QCanvas } from './q-canvas';
-import { type PointInput, RIGHT_BUTTON } from './pointer-events';
+import type { PointInput } from './pointer-events';
 
 /** Which elements lie under a point. */
 export class PickingMixin {
@@ -19,7 +19,7 @@ export class PickingMixin {
 
   readPointInput(this: QCanvas, input: PointInput): { point: PointLike; rightClick: boolean } {
     if ('point' in input) return { point: input.point, rightClick: !!input.rightClick };
-    return { point: input.getLocalPosition(this.viewport), rightClick: input.button === RIGHT_BUTTON };
+    return { point: input.getLocalPosition(this.viewport), rightClick: isRightButton(input) };
   }
 
   /** Also those whose outline the pointer only just misses. */

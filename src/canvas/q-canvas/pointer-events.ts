@@ -10,7 +10,7 @@ import {
   SUB_EDIT_MODE,
 } from '../enums';
 import { isGrouped } from '../grouping';
-import type { ScenePointerEvent } from '../scene';
+import { isRightButton, type ScenePointerEvent } from '../scene';
 import type { QCanvas } from './q-canvas';
 
 const CLICK_BLANK_CONFIG = {
@@ -23,8 +23,6 @@ const CLICK_BLANK_CONFIG = {
 export type PointInput = ScenePointerEvent | { point: PointLike; rightClick?: boolean };
 
 type PluginHook = keyof CanvasPlugin & `on${string}`;
-
-export const RIGHT_BUTTON = 2;
 
 /** Presses, moves and releases on the canvas: selecting, hovering and drawing. */
 export class PointerEventsMixin {
@@ -82,7 +80,7 @@ export class PointerEventsMixin {
   /** False when the press is not the canvas's business; plug-ins don't hear of it then. */
   handlePress(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
     const selecting = this.editMode === EDIT_MODE.SELECT && this.selectsElements();
-    if (forwarded && selecting && event.button === RIGHT_BUTTON) this.getCurrentPenetrableTargets(event);
+    if (forwarded && selecting && isRightButton(event)) this.getCurrentPenetrableTargets(event);
     if (typeof document !== 'undefined') (document.activeElement as HTMLElement | null)?.blur?.();
     this.pointerDownGlobalPos = event.global.clone();
     this.hitBlankWhenPointerDown = false;

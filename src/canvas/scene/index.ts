@@ -1,7 +1,7 @@
 export { CrowdNode } from './crowd-node';
 export { Change, type SceneObserver } from './change';
 export { GraphicsNode, type FillStyle, type GraphicsData, type LineStyle } from './graphics-node';
-export { SceneInteraction, ScenePointerEvent, type SourcePointerEvent } from './interaction';
+export { isRightButton, SceneInteraction, ScenePointerEvent, type SourcePointerEvent } from './interaction';
 export { LabelNode } from './label-node';
 export { Picture } from './picture';
 export { SceneNode, type HitArea } from './scene-node';

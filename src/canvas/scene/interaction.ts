@@ -71,6 +71,8 @@ export class ScenePointerEvent {
   }
 }
 
+export const isRightButton = ({ button }: ScenePointerEvent): boolean => button === 2;
+
 interface Press {
   path: SceneNode[];
 }

@@ -3,7 +3,14 @@ import { omit, pick, throttle } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { CanvasPlugin, ElementRecord, OperationRecord, PluginMessage, ToolCanvas } from '../contracts';
+import type {
+  CanvasPlugin,
+  ElementRecord,
+  OperationRecord,
+  PluginMessage,
+  SceneElement,
+  ToolCanvas,
+} from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE } from '../enums';
 import { getMatrixWithin } from '../model/element-transform';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
@@ -99,7 +106,7 @@ export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin
     this.viewport.tempLayer!.addChild(target, ...contours);
     if (willRecord) this.#recordSwitch('START_EDIT', [target, ...contours], OPERATION_TYPE.COMPOUND_PATH_ENTER);
 
-    (target as { snapAble?: boolean }).snapAble = false;
+    (target as SceneElement).snapAble = false;
     this.#report('onStartEdit', 'startedit', isByHistory, contours.length);
   }
 
@@ -187,40 +194,43 @@ export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin
   }
 
   endEditModeAction(options: CompoundPathEditOptions = {}): void {
-    const { willRecord = true, isByHistory = false, autoSelected = true } = options;
     const target = this.#target;
     this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_MAIN, {
       eventName: CANVAS_EVENT.OPERATION_EXEC,
       data: { name: 'compoundPathEdit', stage: 'beforeEnd', data: { add: [{ id: target?.id }] } },
     });
     this.#rebuildSoon.cancel();
-    if (target) {
-      (target as { snapAble?: boolean }).snapAble = true;
-      this.#rebuild();
-    }
-    const isValid = !!target?.dPath && target.isVaild();
-    const contours = this.paths;
-    const pathIds = contours.map(({ id }) => id);
-    if (target) this.canvas.select([]);
-    for (const detach of this.#detach) detach();
-    this.#detach = [];
-    for (const path of contours) path.destroy();
-    this.#contours.clear();
+    if (target) this.#join(target, options);
+    this.canvas.reportEdit('path');
+  }
+
+  /** Puts the path back among the elements, in place of its contours; without any contour left, it goes. */
+  #join(target: PathElement, options: CompoundPathEditOptions): void {
+    const { willRecord = true, isByHistory = false, autoSelected = true } = options;
+    (target as SceneElement).snapAble = true;
+    this.#rebuild();
+    const isValid = !!target.dPath && target.isVaild();
+    const pathIds = this.paths.map(({ id }) => id);
+    this.canvas.select([]);
+    this.#dropContours();
     const { displayLayer } = this.viewport;
     displayLayer.interactiveChildren = true;
     displayLayer.alpha = 1;
 
-    if (target) {
-      Object.assign(target, this.#before);
-      if (!isValid) this.viewport.tempLayer!.removeChild(target);
-      if (willRecord)
-        this.#recordSwitch('END_EDIT', isValid ? [target] : [], OPERATION_TYPE.COMPOUND_PATH_EXIT, pathIds);
-      this.canvas.add(target, { autoSelected: isValid && autoSelected, ignoreUpdateZOrder: true });
-      if (!isValid) this.canvas.destroy(target);
-      this.#report('onEndEdit', 'endedit', isByHistory, contours.length);
-      this.#target = undefined;
-    }
-    this.canvas.reportEdit('path');
+    Object.assign(target, this.#before);
+    if (!isValid) this.viewport.tempLayer!.removeChild(target);
+    if (willRecord) this.#recordSwitch('END_EDIT', isValid ? [target] : [], OPERATION_TYPE.COMPOUND_PATH_EXIT, pathIds);
+    this.canvas.add(target, { autoSelected: isValid && autoSelected, ignoreUpdateZOrder: true });
+    if (!isValid) this.canvas.destroy(target);
+    this.#report('onEndEdit', 'endedit', isByHistory, pathIds.length);
+    this.#target = undefined;
+  }
+
+  #dropContours(): void {
+    for (const detach of this.#detach) detach();
+    this.#detach = [];
+    for (const path of this.#contours) path.destroy();
+    this.#contours.clear();
   }
 
   #report(hook: 'onStartEdit' | 'onEndEdit', type: string, isByHistory: boolean, contourNum: number): void {

@@ -5,7 +5,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { mergeDeep } from '../model/deep-copy';
 import type { TextElement } from '../model/text/text-element';
 import { DEFAULT_TEXT_STYLE } from '../model/text/text-style';
-import { GraphicsNode, SceneNode, type ScenePointerEvent } from '../scene';
+import { GraphicsNode, isRightButton, SceneNode, type ScenePointerEvent } from '../scene';
 import type { SceneElement, Sides } from '../contracts';
 import { isSinglePointer } from './transformer/drag';
 import type { HandleStyle } from './transformer/handle-table';
@@ -232,7 +232,7 @@ export class TextCurveHandle extends SceneNode {
   }
 
   #onPress(event: ScenePointerEvent): void {
-    if (event.button === 2 || !isSinglePointer(event)) return;
+    if (isRightButton(event) || !isSinglePointer(event)) return;
     this.handlePointerDown = true;
     if (this.target && this.options.drawPathWhenPointerDown) {
       this.#drawArc();

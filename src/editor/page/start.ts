@@ -83,7 +83,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
         textCurveHandle: createTextCurveHandle,
       },
     });
-    Object.assign(TEXT_EDIT_CONFIG, { textAreaContainer: '.text-edit-container' });
+    TEXT_EDIT_CONFIG.textAreaContainer = '.text-edit-container';
     const tab = tabIsThere();
     app.mount(place);
     await tab;

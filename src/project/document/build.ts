@@ -60,12 +60,12 @@ export function getDeviceData(
 ): DeviceBlock {
   if (!ext && opened.kept) return opened.kept.device;
   const data = dataSource?.projectData ?? new Map<string, CanvasParameters>();
-  const used = pruneParameters(data, canvases, schemes);
+  const materials = pruneParameters(data, canvases, schemes);
   return {
     id: ext?.id ?? '',
     power: ext?.deviceInfo?.power || ext?.config?.defaultPower || 0,
     data,
-    ...used,
+    ...materials,
     ...(ext && { customProjectData: ext.getCustomProjectData?.() }),
   };
 }
@@ -80,12 +80,13 @@ export function getFormatProcessParams(
   return parametersIn(getDeviceData(ext, dataSource, canvases, schemes));
 }
 
+/** Removes from `data` itself what is no longer on a canvas, and lists the materials that the rest uses. */
 function pruneParameters(
   data: Map<string, CanvasParameters>,
   canvases: readonly CanvasContent[],
   schemes: readonly Scheme[],
 ) {
-  const materialList: { id?: unknown }[] = [];
+  const materialList: Scheme[] = [];
   const materialTypeList: Scheme[] = [];
   for (const [canvasId, parameters] of data) {
     const canvas = canvases.find(({ id }) => id === canvasId);

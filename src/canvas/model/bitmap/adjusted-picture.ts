@@ -293,23 +293,10 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
       const steps = this.#wanted;
       const source = this.source;
       try {
-        if (!steps.length) {
-          await decodeAhead(source);
-          if (this.#wanted !== steps || this.source !== source) continue;
-          this.#wanted = null;
-          this.#show(source);
-          continue;
-        }
-        if (await this.#previewSteps(source, steps)) await new Promise(done => setTimeout(done, REST));
-        if (this.#wanted !== steps) continue;
-        const result = await runStepsInWorker(source, steps, stop => {
-          if (this.#wanted === steps) this.#stopProcessing = stop;
-          else stop();
-        });
+        const result = steps.length ? await this.#processWhole(source, steps) : source;
         if (this.#wanted === steps && this.parent) await decodeAhead(result);
-        if (this.#wanted !== steps || this.source !== source) continue;
+        if (!result || this.#wanted !== steps || this.source !== source) continue;
         this.#wanted = null;
-        keepResult(this.originText, steps, result);
         this.#show(result);
       } catch (error) {
         if (this.#wanted !== steps) continue;
@@ -320,6 +307,18 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
         this.#missing = steps;
       }
     }
+  }
+
+  /** Nothing when other steps are wanted before it has begun. */
+  async #processWhole(source: LoadedPicture, steps: EffectStep[]): Promise<LoadedPicture | undefined> {
+    if (await this.#previewSteps(source, steps)) await new Promise(done => setTimeout(done, REST));
+    if (this.#wanted !== steps) return undefined;
+    const result = await runStepsInWorker(source, steps, stop => {
+      if (this.#wanted === steps) this.#stopProcessing = stop;
+      else stop();
+    });
+    if (this.#wanted === steps && this.source === source) keepResult(this.originText, steps, result);
+    return result;
   }
 
   /** While a slider moves, a smaller copy keeps up with it. */

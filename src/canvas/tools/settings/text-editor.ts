@@ -10,6 +10,8 @@ export const TEXT_EDIT_CONFIG = {
   initialSelectionWhenCreate: 'all',
   initialSelectionWhenUpdate: 'end',
   aligmentWhenCreate: 'bbox-lt',
+  /** Selects the element that holds the text area; the page sets it. */
+  textAreaContainer: undefined as string | undefined,
   textAreaRelativeParent: '.q-canvas-container',
   textAreaClassName: 'text-edit',
   textAreaStyle: {
@@ -25,20 +27,3 @@ export const TEXT_EDIT_CONFIG = {
   },
   useTempLayer: false,
 };
-
-interface PointXY {
-  x: number;
-  y: number;
-}
-export type Quad = [topLeft: PointXY, topRight: PointXY, bottomRight: PointXY, bottomLeft: PointXY];
-
-/** Flattens a box onto one of its sides, in place. */
-export function collapseQuad(corners: Quad, side?: 'left' | 'right' | 'top' | 'bottom'): Quad {
-  const [topLeft, topRight, bottomRight, bottomLeft] = corners;
-  const put = (target: PointXY, { x, y }: PointXY) => Object.assign(target, { x, y });
-  if (side === 'left') put(topRight, topLeft) && put(bottomRight, bottomLeft);
-  else if (side === 'right') put(topLeft, topRight) && put(bottomLeft, bottomRight);
-  else if (side === 'top') put(bottomLeft, topLeft) && put(bottomRight, topRight);
-  else if (side === 'bottom') put(topLeft, bottomLeft) && put(topRight, bottomRight);
-  return corners;
-}

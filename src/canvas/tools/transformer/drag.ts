@@ -1,7 +1,6 @@
 import type { PointLike } from '@/geometry/point';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 
-export const isRightButton = (event: ScenePointerEvent) => event.button === 2;
 export const isSinglePointer = (event: ScenePointerEvent) => event.fingers <= 1;
 
 /** A hand that only clicks trembles by a pixel or two; what once goes further is a drag. */

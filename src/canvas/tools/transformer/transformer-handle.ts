@@ -1,7 +1,7 @@
 import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
-import { GraphicsNode, type SceneNode, type ScenePointerEvent } from '../../scene';
-import { isFarFrom, isRightButton, isSinglePointer, MoveFollower } from './drag';
+import { GraphicsNode, isRightButton, type SceneNode, type ScenePointerEvent } from '../../scene';
+import { isFarFrom, isSinglePointer, MoveFollower } from './drag';
 import { DEFAULT_HANDLE_STYLE, type HandleStyle } from './handle-table';
 
 export interface HandleOwner extends SceneNode {

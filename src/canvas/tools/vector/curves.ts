@@ -2,6 +2,14 @@ import { BezierCurveUtil } from '@/geometry/bezier';
 import { cubicLength, quadraticLength } from '@/geometry/flatten';
 import type { PointLike } from '@/geometry/point';
 
+/** What a curve can be drawn with: a graphic, or path data. */
+interface Pen {
+  moveTo(x: number, y: number): unknown;
+  lineTo(x: number, y: number): unknown;
+  quadraticCurveTo(cpx: number, cpy: number, x: number, y: number): unknown;
+  bezierCurveTo(cp1x: number, cp1y: number, cp2x: number, cp2y: number, x: number, y: number): unknown;
+}
+
 /** The shape of one segment. */
 export abstract class Curve {
   abstract readonly type: string;
@@ -15,6 +23,13 @@ export abstract class Curve {
 
   /** The points after the first: x1, y1, x2, y2, … */
   abstract getPoints(density?: number): number[];
+
+  draw(pen: Pen): void {
+    pen.moveTo(this.a.x, this.a.y);
+    this.drawOn(pen);
+  }
+  /** From the first point, where the pen is. */
+  protected abstract drawOn(pen: Pen): void;
 }
 
 export class LineCurve extends Curve {
@@ -22,6 +37,9 @@ export class LineCurve extends Curve {
 
   getPoints(): number[] {
     return [this.b.x, this.b.y];
+  }
+  protected drawOn(pen: Pen): void {
+    pen.lineTo(this.b.x, this.b.y);
   }
 }
 
@@ -60,6 +78,9 @@ export class QuadraticBezierCurve extends BezierCurve {
   get length() {
     return quadraticLength(this.a.x, this.a.y, this.cp1.x, this.cp1.y, this.b.x, this.b.y);
   }
+  protected drawOn(pen: Pen): void {
+    pen.quadraticCurveTo(this.cp1.x, this.cp1.y, this.b.x, this.b.y);
+  }
 }
 
 export class CubicBezierCurve extends BezierCurve {
@@ -78,5 +99,9 @@ export class CubicBezierCurve extends BezierCurve {
   get length() {
     const { a, b, cp1, cp2 } = this;
     return cubicLength(a.x, a.y, cp1.x, cp1.y, cp2.x, cp2.y, b.x, b.y);
+  }
+  protected drawOn(pen: Pen): void {
+    const { b, cp1, cp2 } = this;
+    pen.bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, b.x, b.y);
   }
 }

@@ -52,22 +52,13 @@ export class SegmentGraphic extends QGraphic {
     const color = this.#isHighlighted ? hoverColor : lineColor;
     this.clear().endFill().lineStyle({ width: 1, color, alignment: 0, native: true });
     if (!this.curve) return;
-    const { a, b, cp1, cp2 } = this.curve;
-    this.moveTo(a.x, a.y);
-    if (!cp1 || !cp2) this.lineTo(b.x, b.y);
-    else if (cp1 === cp2) this.quadraticCurveTo(cp1.x, cp1.y, b.x, b.y);
-    else this.bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, b.x, b.y);
+    this.curve.draw(this);
     this.finishPath();
   }
 
   override toPathData(): PathData {
     const path = new PathData();
-    if (!this.curve) return path;
-    const { a, b, cp1, cp2 } = this.curve;
-    path.moveTo(a.x, a.y);
-    if (!cp1 || !cp2) path.lineTo(b.x, b.y);
-    else if (cp1 === cp2) path.quadraticCurveTo(cp1.x, cp1.y, b.x, b.y);
-    else path.bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, b.x, b.y);
+    this.curve?.draw(path);
     return path;
   }
 

@@ -2,12 +2,11 @@ import { mirrorPoint } from '@/geometry/bezier';
 import type { PointLike } from '@/geometry/point';
 import type { SceneElement } from '../../contracts';
 import { SUB_EDIT_MODE, VECTOR_CURSOR, VectorModel } from '../../enums';
-import type { ScenePointerEvent } from '../../scene';
+import { isRightButton, type ScenePointerEvent } from '../../scene';
 import { MERGE_DISTANCE } from './edited-path';
 import { createPathNode, moveHandle, OUTGOING, setHandles, type PathNodeEntry } from './path-node';
 import { VectorEditorBase, type GuideElements } from './vector-editor-base';
 
-const RIGHT_BUTTON = 2;
 /** A press pulls handles out of its anchor only when it is dragged as far as this; screen pixels. */
 const HANDLE_DRAG_DISTANCE = 10;
 
@@ -72,7 +71,7 @@ export class VectorDrawOperator extends VectorEditorBase {
   // ---- pointer
 
   onViewportPointerDown(event: ScenePointerEvent): void {
-    if (event.button === RIGHT_BUTTON) return;
+    if (isRightButton(event)) return;
     const { position } = this.takePosition(event);
     if (event.pointerType === 'touch' || !this.view.previewAt) this.drawAuxiliaryGraphics(position);
     if (this.isClosed()) {

@@ -3,14 +3,13 @@ import type { PathControlPointType } from '@/geometry/path-edit-data';
 import type { PointLike } from '@/geometry/point';
 import type { SceneElement } from '../../contracts';
 import { OPERATION_TYPE, SUB_EDIT_MODE, VECTOR_CURSOR, VECTOR_TRACKING_EVENT, VectorModel } from '../../enums';
-import { SceneNode, type ScenePointerEvent } from '../../scene';
+import { isRightButton, SceneNode, type ScenePointerEvent } from '../../scene';
 import { AnchorPointGraphic } from './anchor-point-graphic';
 import { MERGE_DISTANCE } from './edited-path';
 import { logNode, removeHandle } from './path-node';
 import { SegmentGraphic } from './segment-graphic';
 import { VectorEditorBase, type GuideElements } from './vector-editor-base';
 
-const RIGHT_BUTTON = 2;
 /** Screen pixels. */
 const HOVER_REACH = 10;
 const TOUCH_THRESHOLD = 15;
@@ -162,7 +161,7 @@ export class VectorEditOperator extends VectorEditorBase {
     this.adsorptionPosition = null;
     if (isTouch) this.hitCheck(target, at, false);
     this.#press = null;
-    if (this.viewport.isDragMode || event.button === RIGHT_BUTTON) return;
+    if (this.viewport.isDragMode || isRightButton(event)) return;
     if (this.isCutting) {
       if (!isTouch) this.cuttingLine();
       return;

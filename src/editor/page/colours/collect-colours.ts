@@ -9,7 +9,8 @@ const BLACK = 0;
 export const CollectorType = { FillAndStroke: 'Fill & Stroke ', Fill: 'Fill', Stroke: 'Stroke' } as const;
 export type CollectorKind = (typeof CollectorType)[keyof typeof CollectorType];
 type PaintKind = 'fill' | 'stroke';
-type Gradient = NonNullable<NonNullable<ElementRecord['fill']>['gradient']>;
+type Paint = NonNullable<ElementRecord['fill']>;
+type Gradient = NonNullable<Paint['gradient']>;
 
 /** A colour or a gradient in use. */
 export interface ColourKey {
@@ -40,7 +41,7 @@ const KINDS = [
 const textOf = ({ color, alpha, visible }: ColourKey) => JSON.stringify([color, alpha, visible]);
 const isGradient = ({ color }: ColourKey) => typeof color !== 'number';
 
-function keyOf(paint: NonNullable<ElementRecord['fill']>, colorType: CollectorKind): ColourKey {
+function keyOf(paint: Paint, colorType: CollectorKind): ColourKey {
   const gradient = paint.paintType === PaintType.GRADIENT ? paint.gradient : undefined;
   const { alpha = 1, visible } = paint;
   return { color: gradient ?? Number(paint.color ?? BLACK), alpha, visible: visible === true, colorType };

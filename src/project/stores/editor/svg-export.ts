@@ -16,8 +16,6 @@ const GIVEN_UP = ['CANCEL', SUPERSEDED];
 
 /** Saves the drawing, or what is selected of it, as an SVG file. */
 export const svgExport = (state: EditorState) => {
-  const canvas = () => QCanvasManager.canvas;
-
   async function askAboutTexts(): Promise<void> {
     if (localStorage.getItem(EXPORT_SVG_NO_TEXT_TIPS) === 'true') return;
     const promiseHandler = createPromiseHandler<unknown>();
@@ -29,12 +27,12 @@ export const svgExport = (state: EditorState) => {
     const report = { entry: source, size: 0, suffix: 'svg', result: true, type: '' };
     state.exportSvgState.value = 'processing';
     try {
-      const one = canvas();
+      const { canvas } = QCanvasManager;
       await endEdits();
-      const exported = await one?.exportSVGString({
+      const exported = await canvas?.exportSVGString({
         objs: onlySelected ? 'selected' : 'all',
         // Whoever selects a group means what shows of it; what is hidden alone is meant itself.
-        hidesHidden: !onlySelected || one.selected.some(({ visible }) => visible),
+        hidesHidden: !onlySelected || canvas.selected.some(({ visible }) => visible),
         template: (_properties, parts) => {
           const [head] = parts.doc().split('<svg', 1);
           return [head, parts.svg({ 'kvx:version': VERSION })];

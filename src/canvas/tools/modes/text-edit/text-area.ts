@@ -84,7 +84,7 @@ export class TextArea {
   };
 
   mount(): void {
-    const { textAreaContainer } = TEXT_EDIT_CONFIG as { textAreaContainer?: string };
+    const { textAreaContainer } = TEXT_EDIT_CONFIG;
     const parent = textAreaContainer ? document.querySelector(textAreaContainer) : null;
     if (!parent) console.warn('[ TextEdit ] mount parent of textarea not found, fallback to use <body>');
     (parent ?? document.body).append(this.element);

@@ -8,8 +8,8 @@ import type { ElementRecord } from '../../../model/element';
 import { readCopiedWords } from '../../../model/text/characters';
 import type { TextElement } from '../../../model/text/text-element';
 import { TextGlyphs } from '../../../model/text/text-glyphs';
-import type { SceneNode, ScenePointerEvent } from '../../../scene';
-import { collapseQuad, TEXT_EDIT_CONFIG, TEXT_EDIT_MESSAGE, type Quad } from '../../settings';
+import { isRightButton, type SceneNode, type ScenePointerEvent } from '../../../scene';
+import { TEXT_EDIT_CONFIG, TEXT_EDIT_MESSAGE } from '../../settings';
 import { afterEvent, TextArea, type TextAreaState } from './text-area';
 import { TextEditMetrics, type GlyphHit } from './text-edit-metrics';
 import { TextEditOverlay } from './text-edit-overlay';
@@ -31,9 +31,10 @@ export interface TextEditOptions {
   isByHistory?: boolean;
 }
 
-const RIGHT_BUTTON = 2;
 const ONE_FRAME = 1000 / 60;
 const DIRECTIONS = ['forward', 'backward', 'none'];
+/** A side as a box without extent. Corners count from the top left one, clockwise. */
+const CORNERS_OF_SIDE = { left: [0, 0, 3, 3], right: [1, 1, 2, 2], top: [0, 1, 1, 0], bottom: [3, 2, 2, 3] };
 
 type HistoryStack = { top?: OperationRecord };
 
@@ -59,7 +60,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   #before: Pick<TextElement, 'cursor' | 'visible' | 'weldDisabled'> | undefined;
   #pressed = false;
   #drag: { anchor: number; cursor: string | undefined } | undefined;
-  #endingPress: { viewportPt: PointLike; isRightButton: boolean } | undefined;
+  #endingPress: { viewportPt: PointLike; isRightPress: boolean } | undefined;
   /** What the text area holds while the glyphs for it are still being loaded. */
   #awaited: string | undefined;
   #loading = 0;
@@ -215,7 +216,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       const press = this.#endingPress;
       this.#endingPress = undefined;
       if (press) {
-        const { viewportPt: point, isRightButton: rightClick } = press;
+        const { viewportPt: point, isRightPress: rightClick } = press;
         const hit = this.canvas.hit({ point, rightClick });
         this.canvas.pick(hit ?? (!rightClick && isValid ? (text as SceneElement) : undefined), !!hit);
       }
@@ -454,14 +455,14 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   onViewportPointerDown(event: ScenePointerEvent): void {
     if (!this.#target || event.originalEvent.timeStamp <= this.#openedAt) return;
-    const isRightButton = event.button === RIGHT_BUTTON;
+    const isRightPress = isRightButton(event);
     if (event.target === (this.viewport as SceneNode)) {
       event.stopPropagation();
-      this.#endingPress = { viewportPt: event.getLocalPosition(this.viewport), isRightButton };
+      this.#endingPress = { viewportPt: event.getLocalPosition(this.viewport), isRightPress };
       afterEvent('pointerdown', () => this.canvas.backToSelecting());
       return;
     }
-    if (event.target === this.display?.frame && !isRightButton) {
+    if (event.target === this.display?.frame && !isRightPress) {
       const text = this.#target as SceneElement;
       afterEvent('pointerdown', () => {
         this.canvas.backToSelecting();
@@ -472,7 +473,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       return;
     }
     this.#pressed = event.originalEvent.timeStamp !== this.#allSelectedAt;
-    if (isRightButton) return;
+    if (isRightPress) return;
     // The press has taken the focus away.
     setTimeout(() => this.#target && this.#area?.focus());
     if (!this.#pressed) return;
@@ -521,12 +522,13 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   // ---- what is seen
 
-  /** The box of the character at a position, in the coordinates of the text's parent. */
-  getCharPoly(index: number, side?: 'left' | 'right' | 'top' | 'bottom'): PointLike[] | null {
+  /** The box of the character at a position, or a side of it, in the coordinates of the text's parent. */
+  getCharPoly(index: number, side?: keyof typeof CORNERS_OF_SIDE): PointLike[] | null {
     const char = this.textMetrics?.getChar(index);
     const matrix = this.targetTransform;
     if (!char || !matrix) return null;
-    return collapseQuad(char.emBox.toPoints().map(point => matrix.apply(point)) as Quad, side);
+    const corners = char.emBox.toPoints().map(point => matrix.apply(point));
+    return side ? CORNERS_OF_SIDE[side].map(corner => corners[corner]) : corners;
   }
   /** Between the parts of a sign, as keys move it through some scripts, the caret stands in front of the whole. */
   getCursorCharPoly(index: number): PointLike[] | null {
