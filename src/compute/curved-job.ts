@@ -12,11 +12,52 @@ import { Pace } from './measure/pace';
 import { checkBounds, failure } from './measure/refusal';
 import { pictureOf } from './raster/picture-of-job';
 import { withPicturesOfAreas } from './raster/pictures-of-areas';
-import type { JobElement, JobManifest, JobResult } from '@/protocol/job-manifest';
+import type { JobBounds, JobElement, JobManifest, JobResult } from '@/protocol/job-manifest';
 
 export type ModuleCall = (name: string, record: object) => Promise<unknown>;
 
 const wholeLines = (text: string | undefined) => (!text || text.endsWith('\n') ? (text ?? '') : `${text}\n`);
+
+/** What is known of the whole job after the module's runs. */
+class RunsMeasure {
+  private readonly burnt = new BurntArea();
+  private readonly marks = new Pace();
+  private lines = 0;
+  /** Another module may tell nothing but that it has written: then nobody knows it. */
+  private duration: number | undefined = 0;
+
+  add({ pace = [], duration, bounds }: Partial<JobResult>): void {
+    const before = this.duration;
+    for (let at = 0; at < pace.length; at += 2) this.marks.note(this.lines + pace[at], (before ?? 0) + pace[at + 1]);
+    this.lines += pace.at(-2) ?? 0;
+    this.duration = before === undefined || duration === undefined ? undefined : before + duration;
+    if (bounds) this.burnt.add(bounds.x, bounds.y, bounds.x + bounds.width, bounds.y + bounds.height);
+  }
+
+  /** Throws when the job leaves the area. */
+  check(area: JobBounds | undefined, isCylinder: boolean): Partial<JobResult> {
+    const { duration } = this;
+    if (duration === undefined) return {};
+    const bounds = checkBounds(this.burnt.bounds, area, isCylinder);
+    return { bounds, duration, pace: this.marks.until(this.lines, duration) };
+  }
+}
+
+interface Part {
+  head?: string;
+  file: string;
+}
+
+/** The job's text. Elements that follow each other under the same head share it. */
+async function* joinParts({ head, tail }: JobManifest, parts: readonly Part[]): AsyncGenerator<string | Buffer> {
+  yield wholeLines(head);
+  for (const [at, part] of parts.entries()) {
+    if (part.head !== parts[at - 1]?.head) yield wholeLines(part.head);
+    yield* createReadStream(part.file, { highWaterMark: 1 << 20 });
+  }
+  yield wholeLines(tail);
+  if (!tail?.includes('# END')) yield '# END\n';
+}
 
 /** Runs the module over each element of a curved job and joins what it wrote. */
 export const generateCurvedJob = async (
@@ -29,31 +70,21 @@ export const generateCurvedJob = async (
     await rm(outputFile, { force: true });
     const text = await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8');
     const manifest = JSON.parse(text) as JobManifest;
-    const { params = {}, head, tail } = manifest;
+    const { params = {} } = manifest;
     const offset = { x: 0, y: 0, ...params.offset };
     const workpiece = await readWorkpiece(inputDir, params, isCylinder);
     const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
 
     const { acceleration, travelSpeed, area } = params;
     const drive = { acceleration, travelSpeed };
-    const burnt = new BurntArea();
-    let duration: number | undefined = 0;
-    const marks = new Pace();
-    let lines = 0;
+    const measure = new RunsMeasure();
     let start: Place | undefined;
     const run = async (name: string, record: object) => {
       const result = (await call(name, { ...record, drive, start, area })) as
         (Partial<JobResult> & { end?: Place }) | undefined;
       start = result?.end;
       if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
-      const { pace = [] } = result ?? {};
-      for (let at = 0; at < pace.length; at += 2) marks.note(lines + pace[at], (duration ?? 0) + pace[at + 1]);
-      lines += pace.at(-2) ?? 0;
-      // Another module may tell nothing but that it has written.
-      duration = result?.duration === undefined || duration === undefined ? undefined : duration + result.duration;
-      if (!result?.bounds) return;
-      const { x, y, width, height } = result.bounds;
-      burnt.add(x, y, x + width, y + height);
+      measure.add(result ?? {});
     };
     const writeElement = async (element: JobElement) => {
       const source = join(inputDir, element.filename);
@@ -85,24 +116,14 @@ export const generateCurvedJob = async (
       return gcodePath;
     };
 
-    const parts: { head?: string; file: string }[] = [];
+    const parts: Part[] = [];
     await withPicturesOfAreas(inputDir, manifest, async elements => {
       for (const element of elements) parts.push({ head: element.head, file: await writeElement(element) });
     });
-    const bounds = duration === undefined ? undefined : checkBounds(burnt.bounds, area, isCylinder);
-    const measured = duration === undefined ? {} : { bounds, duration, pace: marks.until(lines, duration) };
-    const whole = async function* () {
-      yield wholeLines(head);
-      for (const [at, part] of parts.entries()) {
-        if (part.head !== parts[at - 1]?.head) yield wholeLines(part.head);
-        yield* createReadStream(part.file, { highWaterMark: 1 << 20 });
-      }
-      yield wholeLines(tail);
-      if (!tail?.includes('# END')) yield '# END\n';
-    };
+    const measured = measure.check(area, isCylinder);
     const part = `${outputFile}.part`;
     temporary.push(part);
-    await pipeline(Readable.from(whole()), createWriteStream(part));
+    await pipeline(Readable.from(joinParts(manifest, parts)), createWriteStream(part));
     await rename(part, outputFile);
     return { code: 0, gcode: outputFile, msg: 'success', ...measured };
   } catch (error) {

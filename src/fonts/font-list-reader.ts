@@ -68,14 +68,19 @@ async function withReader<T>(use: (read: ReadRecords) => Promise<T>): Promise<T>
   }
 }
 
+/** How files are read, wherever they come from. */
+interface Reading {
+  config: OpenConfig;
+  environment: FontEnvironment;
+  readRecords: ReadRecords;
+  parsed: FileParsed;
+}
+
 async function openPaths(
   source: FontSource,
   paths: string[],
   cache: Cache,
-  config: OpenConfig,
-  environment: FontEnvironment,
-  readRecords: ReadRecords,
-  parsed: FileParsed,
+  { config, environment, readRecords, parsed }: Reading,
 ): Promise<FontSourceEntry> {
   const byPath = new Map<string, SubFontRecord[]>();
   const failed: string[] = [];
@@ -153,7 +158,7 @@ export async function readFontList(environment: FontEnvironment, parsed: FilePar
       groups.map(({ key, paths }) => {
         const cache = caches.get(key) ?? new Map();
         caches.set(key, cache);
-        return openPaths(key, paths, cache, config, environment, readRecords, parsed);
+        return openPaths(key, paths, cache, { config, environment, readRecords, parsed });
       }),
     ),
   );

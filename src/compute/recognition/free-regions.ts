@@ -68,7 +68,9 @@ function followFaintly(strengths: Float32Array, width: number): Uint8Array {
   const marks = new Uint8Array(strengths.length);
   let ends: number[] = [];
   strengths.forEach((strength, pixel) => {
-    if (strength > 1) marks[ends[ends.push(pixel) - 1]] = 1;
+    if (strength <= 1) return;
+    marks[pixel] = 1;
+    ends.push(pixel);
   });
   for (let step = 0; ends.length > 0; step++) {
     const next: number[] = [];

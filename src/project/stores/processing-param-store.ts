@@ -106,18 +106,8 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
   };
 });
 
-function getMaterialTypeData(id: string): { type?: string; data?: any } | null {
-  try {
-    const scheme = useProcessingParamStore().paramSchemeList.find(known => known.id === id);
-    return { type: scheme?.id, data: scheme?.data };
-  } catch (error) {
-    logger.error('=> getMaterialTypeData', error);
-    return null;
-  }
-}
-
 /** A scheme that was deleted meanwhile counts as own values. */
 export function handleValidateMaterialType({ type, data }: { type: string; data: any }): { type: string; data: any } {
-  const scheme = getMaterialTypeData(type);
-  return scheme?.type ? { type: scheme.type, data: scheme.data } : { type: 'customize', data };
+  const scheme = useProcessingParamStore().paramSchemeList.find(({ id }) => id === type);
+  return scheme ? { type, data: scheme.data } : { type: 'customize', data };
 }
