@@ -1,44 +1,33 @@
 import { useStorage } from '@vueuse/core';
 import { h, type Component } from 'vue';
-import { neighbours } from '@/project/neighbours';
-import { LeftPanel } from '@/project/stores/panel-stores';
 import { KvxTag } from '@/ui';
-import type { PanelTool } from './operation-modes.vue';
+
+/** Where it is stored that the user has seen a tool. */
+const KEYS = {
+  imagora: 'AI_NEW_TAG',
+  designs: 'SW_NEW_TAG',
+  templates: 'TP_NEW_TAG',
+  applications: 'APPLICATION_CENTER_TAG_2.4.2',
+};
+export type NewTool = keyof typeof KEYS;
 
 /** Marks on tools that the user has not seen yet. */
 export function useNewMarks() {
-  const useMark = (key: string) => useStorage(key, 'show', undefined, { writeDefaults: false, flush: 'sync' });
+  const useMark = (tool: NewTool) => useStorage(KEYS[tool], 'show', undefined, { writeDefaults: false, flush: 'sync' });
   const marks = {
-    imagora: useMark('AI_NEW_TAG'),
-    designs: useMark('SW_NEW_TAG'),
-    templates: useMark('TP_NEW_TAG'),
-    applications: useMark('APPLICATION_CENTER_TAG_2.4.2'),
+    imagora: useMark('imagora'),
+    designs: useMark('designs'),
+    templates: useMark('templates'),
+    applications: useMark('applications'),
   };
-  const markOf = (name: keyof typeof marks, dot = false): Component | undefined => {
-    if (marks[name].value !== 'show') return undefined;
+  const markOf = (tool: NewTool, dot = false): Component | undefined => {
+    if (marks[tool].value !== 'show') return undefined;
     return () =>
       h(KvxTag, { class: ['tool-bar__mark', { 'is-word': !dot }], ...(dot ? { isPoint: true } : { text: 'New' }) });
   };
-  const toolsToDraw: PanelTool[] = [
-    { panel: LeftPanel.ShapeList, title: 'editor.mode.shape', icon: 'editor-mode-shape', command: 'toggleShapes' },
-    {
-      panel: LeftPanel.ExternalAppList,
-      title: 'editor.application_center.title',
-      icon: 'editor-mode-apps',
-      mark: 'applications',
-      dot: true,
-    },
-  ];
-  const readyMade: PanelTool[] = [
-    {
-      panel: LeftPanel.TemplateList,
-      title: 'editor.v1_0.Templates',
-      icon: 'editor-mode-templates',
-      mark: 'templates',
-      show: () => Boolean(neighbours.device.isTjDevice),
-    },
-    { panel: LeftPanel.Imagora, title: 'v2_2.imagora', icon: 'editor-mode-imagora', mark: 'imagora', dot: true },
-  ];
-
-  return { marks, markOf, toolsToDraw, readyMade };
+  /** Stored in the words that other versions write; all but "show" hide it. */
+  const hideMark = (tool: NewTool) => {
+    marks[tool].value = tool === 'templates' ? 'hidden' : 'hiden';
+  };
+  return { markOf, hideMark };
 }
