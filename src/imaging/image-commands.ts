@@ -3,7 +3,7 @@ import { PROCESSING_MODE } from '@/protocol/processing';
 import { deviceValues } from '@/project/device-values';
 import { neighbours } from '@/project/neighbours';
 import { BITMAP_ACTION_TYPE, useBitmapStore } from '@/project/stores/bitmap-store';
-import { useModalStore } from '@/project/stores/device-stores';
+import { useModalStore } from '@/project/stores/modal-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { EditDragglePanelType, LeftPanel, useLeftPanelStore } from '@/project/stores/panel-stores';
 import type { Command, FeatureCommandId } from '@/project/command';

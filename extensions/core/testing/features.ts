@@ -14,7 +14,7 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { useOperationStore } from '@/project/history/operation-store';
 import { useEditorState } from '@/project/stores/editor-state';
 import { neighbours } from '@/project/neighbours';
-import { useBatchCreateStore } from '@/project/stores/device-stores';
+import { useBatchCreateStore } from '@/project/stores/batch-create-store';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { TangentLineType } from '@/protocol/lead-lines';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';

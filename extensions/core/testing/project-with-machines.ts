@@ -14,7 +14,7 @@ import { useDataSource } from '@/processing/parameters/use-data-source';
 import { HistoryEventEmitterType } from '@/project/history/names';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
-import { switchExtConfirm } from '@/project/stores/device-stores';
+import { switchExtConfirm } from '@/project/stores/switch-ext-confirm';
 import { openEditor } from '@/project/testing/open-editor';
 import type { extensionOf } from '../model-extension';
 

@@ -7,7 +7,7 @@ import { CONNECT_TYPE } from '@/protocol/processing';
 import { HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours } from '@/project/neighbours';
 import { updateProjectStatus } from '@/project/project-status';
-import { useDeviceErrorStore } from '@/project/stores/device-stores';
+import { useDeviceErrorStore } from '@/project/stores/device-error-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { useUserStore } from '@/project/stores/user-store';
 import type { ConnectionWay, DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';

@@ -4,7 +4,7 @@ import '@/project/testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { keepBlocks } from '@/project/document/opened-document';
 import { neighbours } from '@/project/neighbours';
-import { switchExtConfirm } from '@/project/stores/device-stores';
+import { switchExtConfirm } from '@/project/stores/switch-ext-confirm';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig } from '@/project/device-extension';
 import { useEditorStore } from '@/project/stores/editor-store';

@@ -5,7 +5,7 @@ import { useSettingsLocal } from '@/platform/settings';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { useDeviceOperation } from '@/project/history/material-operation';
 import { neighbours } from '@/project/neighbours';
-import { switchExtConfirm } from '@/project/stores/device-stores';
+import { switchExtConfirm } from '@/project/stores/switch-ext-confirm';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { announceChange } from '@/project/announce-change';
 import type { DeviceExtension } from '@/project/device-extension';

@@ -1,6 +1,6 @@
 import { ALIGN_TYPE, CHANGE_LAYER_TYPE, FLIP_TYPE } from '@/canvas/enums';
 import type { HotkeyName } from '@/platform/hotkeys';
-import { useEditCapStore } from '@/project/stores/device-stores';
+import { useEditCapStore } from '@/project/stores/edit-cap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';

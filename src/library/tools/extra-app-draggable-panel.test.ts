@@ -4,7 +4,7 @@ import '@/project/testing/database';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createApp, nextTick, type App } from 'vue';
 import { addFeature } from '@/project/feature';
-import { useBatchCreateStore } from '@/project/stores/device-stores';
+import { useBatchCreateStore } from '@/project/stores/batch-create-store';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { ExtraApp, useExtraAppStore } from '@/project/stores/panel-stores';
 import { openEditor, rectangle } from '@/project/testing/open-editor';

@@ -20,7 +20,7 @@ import { copyElementSettings } from '../document/opened-document';
 import { useEditorOperation } from '../history/editor-operation';
 import { neighbours } from '../neighbours';
 import { useBitmapStore } from '../stores/bitmap-store';
-import { useBatchCreateStore } from '../stores/device-stores';
+import { useBatchCreateStore } from '../stores/batch-create-store';
 import { useDisplayStore } from '../stores/display-store';
 import type { SubModeChange } from '../stores/editor/modes-and-selection';
 import { useEditorStore } from '../stores/editor-store';

@@ -96,7 +96,7 @@ vi.mock('@/platform/message-store', () => ({ useMessageStore: () => ({ pushMessa
 vi.mock('@/project/stores/user-store', () => ({
   useUserStore: () => ({ reportUserConnectDeviceInfo: async () => {} }),
 }));
-vi.mock('@/project/stores/device-stores', () => ({ useDeviceErrorStore: () => ({}) }));
+vi.mock('@/project/stores/device-error-store', () => ({ useDeviceErrorStore: () => ({}) }));
 vi.mock('@/project/stores/project-store', () => ({ useProjectStore: () => ({ projectID: world.here().id }) }));
 vi.mock('@/project/project-status', () => ({ updateProjectStatus() {} }));
 vi.mock('@/project/document/why-not-saved', () => ({ diskFull: () => undefined }));

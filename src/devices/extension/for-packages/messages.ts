@@ -1,6 +1,7 @@
 import { sensorsTrack } from '@/platform/analytics/usage-client';
 import { useMessageStore, type MessageEntry, type MessageLink, type MessageType } from '@/platform/message-store';
-import { useDeviceErrorStore, useModalStore, type DeviceError } from '@/project/stores/device-stores';
+import { useDeviceErrorStore, type DeviceError } from '@/project/stores/device-error-store';
+import { useModalStore } from '@/project/stores/modal-store';
 import type { TextKey } from '@/texts';
 import { project } from './project';
 

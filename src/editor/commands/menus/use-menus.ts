@@ -3,7 +3,7 @@ import { gtmButtonClickWithType } from '@/platform/analytics/application-events'
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { ARRANGE_MENU_KEYS } from '@/project/stores/device-stores';
+import { ARRANGE_MENU_KEYS } from '@/project/stores/edit-cap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useLeftPanelStore } from '@/project/stores/panel-stores';

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, it, vi } from 'vitest';
-import { useDeviceErrorStore } from '@/project/stores/device-stores';
+import { useDeviceErrorStore } from '@/project/stores/device-error-store';
 import { mount } from '@/ui/testing/mount';
 import ErrorModal from './error-modal.vue';
 

@@ -13,16 +13,15 @@ import { deviceValues } from '@/project/device-values';
 import { useOperationStore } from '@/project/history/operation-store';
 import { areJobScreensShown } from '@/project/job-screens';
 import { neighbours } from '@/project/neighbours';
-import {
-  MATERIAL_CR_KEY,
-  MATERIAL_CR_UN_SUPPORT_DEVICE_KEY,
-  MATERIAL_IDENTITY_LOADING_KEY,
-  MATERIAL_QR_KEY,
-  MATERIAL_QR_UN_SUPPORT_DEVICE_KEY,
-} from '@/project/stores/device-stores';
 import { HistoryEventEmitterType } from '@/project/history/names';
 import type { RecognitionState } from './recognition-state';
 import { findMaterial, type Materials } from './find-material';
+
+const MATERIAL_CR_KEY = 'material-cr';
+const MATERIAL_CR_UN_SUPPORT_DEVICE_KEY = 'material-cr-unsupport-device';
+const MATERIAL_QR_KEY = 'material-qr';
+const MATERIAL_QR_UN_SUPPORT_DEVICE_KEY = 'material-qr-unsupport-device';
+const MATERIAL_IDENTITY_LOADING_KEY = 'material_identity_loading_key';
 
 const LONGEST_RUN = 120_000;
 const EFFECT_TIME = 5000;
