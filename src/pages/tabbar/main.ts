@@ -70,7 +70,7 @@ const openWhatWasAskedFor = async () => {
   if (schemeUrl || filePath) useGuideStore().ignoreWelcome = true;
   // The file or link of this start gives way to projects that the user wants back.
   const restored = restoreProjects();
-  useGuideStore().loadersCache = restored;
+  useGuideStore().restoring = restored;
   if (await restored) return;
   if (filePath) await common.openByFile(filePath);
   if (schemeUrl) await common.openByScheme(schemeUrl);

@@ -20,8 +20,11 @@ export interface GuidePlace {
   pictures?: string[];
 }
 
-/** "home": the user has been greeted; "project": and knows their way in a project. */
+/** What the user has finished. "home": they have been greeted; "project": and know their way in a project. */
 type GuideKind = 'home' | 'project';
+
+/** "tour": the user is led, or will be as soon as a project is there; "batch": is shown how batch designs work. */
+type Stage = 'welcome' | 'tour' | 'batch';
 
 type Place = Record<'width' | 'height' | 'top' | 'left', number>;
 
@@ -38,34 +41,31 @@ const idOf = (selector: string) => selector.replace(/^#/, '');
 
 /** Leads a newcomer through the application: what runs, where it points, and what was finished. */
 export const useGuideStore = defineStore('guideStore', () => {
-  const showWelcome = ref(false);
-  /** A guide runs, or begins with the next project. */
-  const showGuide = ref(false);
-  const showVarObjectBatchProcess = ref(false);
-  const elements = ref<GuidePlace[]>([]);
+  const stage = ref<Stage>();
+  const places = ref<GuidePlace[]>([]);
   const guide = shallowRef<Driver | null>(null);
   /** The application was started with a file or a link: nobody is welcomed. */
   const ignoreWelcome = ref(false);
   /** Whether the user takes back projects of a crash, as soon as that is known. */
-  const loadersCache = shallowRef<Promise<boolean> | null>(null);
-  const hasFullScreenUI = computed(() => showWelcome.value || showGuide.value || showVarObjectBatchProcess.value);
+  const restoring = shallowRef<Promise<boolean>>();
+  const isWelcoming = computed(() => stage.value === 'welcome');
+  const isUnderWay = computed(() => stage.value !== undefined);
   let steps: GuideStep[] = [];
 
   const cover = (visible: boolean) =>
     commonViewManager.toggleCommonViewByScene({ key: CommonViewScenes.NewBieGuide, visible });
-  const modalEnter = () => cover(true);
   /** A guide that is only due covers nothing; one that is about to begin does. */
-  const modalLeave = () => cover(showWelcome.value || steps.length > 0);
+  const uncover = () => cover(isWelcoming.value || steps.length > 0);
 
   // ---- what the user has finished
 
   const readFinished = () => getJsonFromLocalStorage<{ version?: string; type?: GuideKind }>(FINISHED);
 
-  function setShowGuideStatus(type: GuideKind): void {
+  function noteFinished(type: GuideKind): void {
     if (readFinished()?.type !== 'project') localStorage.setItem(FINISHED, JSON.stringify({ version, type }));
   }
 
-  const projectGuideShow = () => showGuide.value || readFinished()?.type !== 'project';
+  const isDueInProject = () => isWelcoming.value || stage.value === 'tour' || readFinished()?.type !== 'project';
 
   // ---- a tour over the controls of all pages
 
@@ -85,7 +85,7 @@ export const useGuideStore = defineStore('guideStore', () => {
   /** Projects in the background answer too: what isn't shown has no size. */
   function updatePosition({ origin, result }: { origin: PlaceQuestion; result: Place }): void {
     const { element, alias, offset = { x: 0, y: 0 } } = origin;
-    const place = elements.value.find(({ id }) => id === idOf(alias ?? element));
+    const place = places.value.find(({ id }) => id === idOf(alias ?? element));
     if (!place || !result?.width) return;
     const { width, height, top, left } = result;
     place.style = {
@@ -102,12 +102,11 @@ export const useGuideStore = defineStore('guideStore', () => {
     if (guide.value) askForPlaces();
   }
 
-  async function setupGuide(wanted: GuideStep[], options: TourOptions, force = false): Promise<void> {
-    if (!showGuide.value && !showVarObjectBatchProcess.value && !force) return;
+  async function beginTour(wanted: GuideStep[], options: TourOptions): Promise<void> {
     removeTour();
-    modalEnter();
+    cover(true);
     steps = wanted;
-    elements.value = wanted.map(({ element, alias, class: name, occupancyRender }) => ({
+    places.value = wanted.map(({ element, alias, class: name, occupancyRender }) => ({
       id: idOf(alias ?? element),
       class: name,
       pictures: occupancyRender,
@@ -126,7 +125,7 @@ export const useGuideStore = defineStore('guideStore', () => {
     const tour = guide.value;
     guide.value = null;
     steps = [];
-    elements.value = [];
+    places.value = [];
     tour?.destroy();
   }
 
@@ -136,13 +135,10 @@ export const useGuideStore = defineStore('guideStore', () => {
     if (!tour?.hasNextStep()) document.querySelector<HTMLElement>('.driver-popover-next-btn')?.click();
   }
 
-  /** Without `done` the guide goes on with the next project. */
-  function guideDestroy(done = true): void {
-    if (done) {
-      showGuide.value = false;
-      void postMessageToAllView({ type: 'completeGuide' });
-    }
+  /** The guide goes on with the next project. */
+  function interrupt(): void {
     removeTour();
+    uncover();
   }
 
   /**
@@ -155,50 +151,43 @@ export const useGuideStore = defineStore('guideStore', () => {
       skip();
       return false;
     }
-    guideDestroy(false);
-    modalLeave();
+    interrupt();
     return true;
   }
 
   function skip(kind: GuideKind = 'project'): void {
-    showWelcome.value = false;
-    showVarObjectBatchProcess.value = false;
-    guideDestroy();
-    setShowGuideStatus(kind);
-    modalLeave();
+    stage.value = undefined;
+    void postMessageToAllView({ type: 'completeGuide' });
+    removeTour();
+    noteFinished(kind);
+    uncover();
     void postMessageToAllView({ eventName: 'OpenNotifyListenerEvent' });
   }
 
   // ---- welcome and home page
 
   /** Greets whoever has never been here. */
-  async function initShowGuideStatus(): Promise<void> {
-    if (readFinished()) return;
-    const isRestoring = (await loadersCache.value) ?? false;
-    showGuide.value = !isRestoring && !useSettingsStore().softwareUpdateVisible;
-    if (showGuide.value && !ignoreWelcome.value) welcome();
+  async function greetNewcomer(): Promise<void> {
+    if (readFinished() || (await restoring.value) || useSettingsStore().softwareUpdateVisible) return;
+    if (ignoreWelcome.value) stage.value = 'tour';
+    else welcome();
   }
 
   function welcome(): void {
-    modalEnter();
-    showGuide.value = true;
-    showWelcome.value = true;
+    cover(true);
+    stage.value = 'welcome';
   }
 
-  async function welcomeStart(force = false): Promise<void> {
-    showWelcome.value = false;
+  async function welcomeStart(): Promise<void> {
+    stage.value = 'tour';
     const leave = () => welcomeSkip();
-    await setupGuide(
-      HOME_STEPS,
-      {
-        showButtons: ['next'],
-        popoverClass: 'is-offer',
-        doneBtnText: t('guide.inactive'),
-        onDoneClick: leave,
-        onNextClick: leave,
-      },
-      force,
-    );
+    await beginTour(HOME_STEPS, {
+      showButtons: ['next'],
+      popoverClass: 'is-offer',
+      doneBtnText: t('guide.inactive'),
+      onDoneClick: leave,
+      onNextClick: leave,
+    });
     // The answer is the control itself, not the button below it.
     document.getElementById(idOf(HOME_STEPS[0].element))?.focus();
   }
@@ -212,18 +201,16 @@ export const useGuideStore = defineStore('guideStore', () => {
   function finishHomeGuide(done = false): void {
     if (done) return skip('home');
     if (!guide.value) return;
-    guideDestroy(false);
-    modalLeave();
+    interrupt();
   }
 
   // ---- in a project
 
   async function showProjectGuide({
     fromDevice = false,
-    force = false,
     steps: given,
     opensNext = true,
-  }: { fromDevice?: boolean; force?: boolean; steps?: GuideStep[]; opensNext?: boolean } = {}): Promise<void> {
+  }: { fromDevice?: boolean; steps?: GuideStep[]; opensNext?: boolean } = {}): Promise<void> {
     const notice = { projectID: useTabsStore().currentTabId, fromDevice };
     const skipIt = () => {
       skip();
@@ -235,71 +222,57 @@ export const useGuideStore = defineStore('guideStore', () => {
       if (!fromDevice) void postMessageToAllView({ action: 'OpenConnectDevice', ...notice });
       else if (opensNext) void postMessageToAllView({ action: 'OpenDeviceGuide', ...notice });
     };
-    showGuide.value = true;
+    stage.value = 'tour';
     const defaults = fromDevice ? DEVICE_STEPS : PROJECT_STEPS;
-    await setupGuide(
-      given?.length ? given : defaults,
-      {
-        disableActiveInteraction: true,
-        showProgress: true,
-        showButtons: ['next', 'previous', 'close'],
-        overlayColor: 'black',
-        overlayOpacity: 0.6,
-        popoverClass: 'is-wide',
-        nextBtnText: t('guide.next'),
-        prevBtnText: t('guide.prev'),
-        skipText: t('guide.skip'),
-        doneBtnText: t(fromDevice ? 'guide.next' : 'v2_4.connect_device'),
-        onCloseClick: skipIt,
-        onDoneClick: finish,
-      },
-      force,
-    );
+    await beginTour(given?.length ? given : defaults, {
+      disableActiveInteraction: true,
+      showProgress: true,
+      showButtons: ['next', 'previous', 'close'],
+      overlayColor: 'black',
+      overlayOpacity: 0.6,
+      popoverClass: 'is-wide',
+      nextBtnText: t('guide.next'),
+      prevBtnText: t('guide.prev'),
+      skipText: t('guide.skip'),
+      doneBtnText: t(fromDevice ? 'guide.next' : 'v2_4.connect_device'),
+      onCloseClick: skipIt,
+      onDoneClick: finish,
+    });
   }
 
-  async function showVarObjectBatchProcessGuide(force = false): Promise<void> {
-    showVarObjectBatchProcess.value = true;
+  async function showBatchGuide(): Promise<void> {
+    stage.value = 'batch';
     const leave = () => skip();
-    await setupGuide(
-      BATCH_STEPS,
-      {
-        disableActiveInteraction: true,
-        showButtons: ['next'],
-        popoverClass: 'is-narrow',
-        doneBtnText: t('device.common.got_it'),
-        onDoneClick: leave,
-        onNextClick: leave,
-      },
-      force,
-    );
+    await beginTour(BATCH_STEPS, {
+      disableActiveInteraction: true,
+      showButtons: ['next'],
+      popoverClass: 'is-narrow',
+      doneBtnText: t('device.common.got_it'),
+      onDoneClick: leave,
+      onNextClick: leave,
+    });
   }
 
   return {
-    showWelcome,
-    showGuide,
-    showVarObjectBatchProcess,
-    elements,
+    isWelcoming,
+    isUnderWay,
+    places,
     guide,
     ignoreWelcome,
-    loadersCache,
-    hasFullScreenUI,
-    modalEnter,
-    modalLeave,
-    setShowGuideStatus,
-    projectGuideShow,
+    restoring,
+    uncover,
+    noteFinished,
+    isDueInProject,
     updatePosition,
     restoreByResize,
-    setupGuide,
-    guideDestroy,
     finishTour,
     leaveTab,
-    skip,
-    initShowGuideStatus,
+    greetNewcomer,
     welcome,
     welcomeStart,
     welcomeSkip,
     finishHomeGuide,
     showProjectGuide,
-    showVarObjectBatchProcessGuide,
+    showBatchGuide,
   };
 });

@@ -8,7 +8,7 @@ import { useIsBusy } from './use-is-busy';
 
 beforeEach(() => void beginPage());
 
-it('lets an offer wait for a running job, another dialog and the end of the newcomer’s guide', () => {
+it('lets an offer wait for a running job, another dialog and the end of the newcomer’s guide', async () => {
   const isBusy = useIsBusy(CommonViewScenes.SoftwareUpdate);
   const [tabs, guide] = [useTabsStore(), useGuideStore()];
   const show = (key: CommonViewScenes, visible: boolean) => commonViewManager.toggleCommonViewByScene({ key, visible });
@@ -20,8 +20,9 @@ it('lets an offer wait for a running job, another dialog and the end of the newc
   tabs.tabsData = [{ id: 'a', key: 'project', name: '', isChanged: false, status: 'isProcessing' }];
   expect(isBusy.value).toBe(true);
   tabs.tabsData = [];
-  // Between the home page and the first project nothing of the guide is on the screen.
-  guide.showGuide = true;
+  // Until the first project is there, nothing of the guide is on the screen.
+  guide.ignoreWelcome = true;
+  await guide.greetNewcomer();
   expect(isBusy.value).toBe(true);
   guide.welcomeSkip();
   expect(isBusy.value).toBe(false);
