@@ -51,7 +51,7 @@ export class ProcessManager {
     if (this.view) return viewManager.setTopView(VIEW);
     this.sorting = defaultSorting;
     const options = { id: VIEW, name: VIEW, url: PAGES.processManager, initialBounds: SIZE, background: '#ffffff' };
-    this.view = viewManager.createPageView({ ...options, isBV: false, layer: 'screen' });
+    this.view = viewManager.createFloatingView({ ...options, layer: 'screen' });
     this.timer = setInterval(() => void this.sendRows(), INTERVAL);
     void this.sendRows();
   }

@@ -185,7 +185,8 @@ export interface HostChannels {
 
 /** Asked with `rpcClient.invoke(type, payload)`. */
 export interface HostRequests {
-  createExternalView(options: { name: string; url: string; [option: string]: unknown }): void;
+  /** Opens a view unless there is one of this name. It floats over the others where `isBV` is false. */
+  createExternalView(options: { name: string; url: string; isBV?: boolean; [option: string]: unknown }): void;
   /** Where the file lies that the page keeps under this name. */
   PATH_OF_FILE(name: string): string | undefined;
 

@@ -3,8 +3,11 @@ import { ownPage, PAGES } from '../page-table';
 import type { MessageHandlers, RequestHandlers, SyncRequestHandlers } from '../request-server';
 
 export const viewHandlers = ({ winManager: { viewManager } }: AppManager): RequestHandlers => ({
-  createExternalView(_, options) {
-    viewManager.createExternalView({ ...options, url: ownPage(options.url) });
+  createExternalView(_, { isBV: isEmbedded = true, ...given }) {
+    const options = { id: given.name, ...given, url: ownPage(given.url) };
+    if (viewManager.findByName(given.name)) return;
+    if (isEmbedded) viewManager.createPageView(options);
+    else viewManager.createFloatingView(options);
   },
 });
 
@@ -45,9 +48,9 @@ export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }
   },
   GetOpenProjects: () => [...viewManager.projectsViews.keys()],
   ChangeView: (_, { id, needInitDeviceInfo }) => viewManager.changeCurrentView(id, needInitDeviceInfo),
-  ToggleCommonView: (_, { type }) => viewManager.toggleCommonView(type),
+  ToggleCommonView: (_, { type }) => viewManager.extendCommonView(type),
   ShowTip: (_, tip) => viewManager.showTip(tip),
-  ToggleMessageView: (_, { type, size }) => viewManager.toggleMessageView(type, size),
+  ToggleMessageView: (_, { type, size }) => viewManager.extendMessageView(type, size),
   ReloadProjectView: (_, tab) => viewManager.reloadTab(typeof tab === 'string' ? tab : tab.id),
   ENABLE_CUSTOM_HMR(_, { enable }) {
     viewManager.enableCustomHMR = enable;

@@ -10,13 +10,10 @@ import { PageView, type PageViewOptions, type ViewHost } from './page-view';
 import { PreparedView } from './prepared-view';
 import { findFront, orderViews } from './view-order';
 
-export type ToggleType = 'min' | 'max';
-export type ToggleMessageType = 'min' | 'size' | 'max';
-
-export interface CreateViewOptions extends FloatingViewOptions {
-  /** False makes a floating view. */
-  isBV?: boolean;
-}
+/** How much of the window the tab bar has: its strip, or all of it for a dialog. */
+export type CommonExtent = 'min' | 'max';
+/** The same for messages: nothing, as much as their cards need, or all of it. */
+export type MessageExtent = 'min' | 'size' | 'max';
 
 const RECOVER_DELAY = 100;
 /** The longest that the other views wait for the tab bar. */
@@ -32,13 +29,13 @@ export class ViewManager implements ViewHost {
   /** Not among the views until it has a tab. */
   readonly prepared = new PreparedView(this);
   lastNormalSize = { width: 800, height: 600 };
-  toggleType: ToggleType = 'min';
-  toggleMessageType: ToggleMessageType = 'min';
-  messageViewSize: Partial<Bounds> = { height: 0 };
   enableCustomHMR = false;
   currentId = '';
 
+  private commonExtent: CommonExtent = 'min';
   private tip: Bounds | undefined;
+  private messageExtent: MessageExtent = 'min';
+  private cardsHeight: number | undefined;
   private isFullScreen = false;
   /** All that lies in the window, the start's own screens too. */
   private readonly placed = new Set<PageView>();
@@ -106,10 +103,17 @@ export class ViewManager implements ViewHost {
     this.createMessageView(after);
   }
 
-  createPageView({ isBV = true, ...options }: CreateViewOptions): PageView {
-    const view = isBV ? new PageView(this, options as PageViewOptions) : new FloatingView(this, options);
-    view.init(isBV ? (options as PageViewOptions) : undefined);
-    this.views.set(view.id || view.name, view);
+  createPageView(options: PageViewOptions): PageView {
+    const view = new PageView(this, options);
+    view.init(options);
+    this.views.set(view.id, view);
+    return view;
+  }
+
+  createFloatingView(options: FloatingViewOptions): FloatingView {
+    const view = new FloatingView(this, options);
+    view.init();
+    this.views.set(view.id, view);
     return view;
   }
 
@@ -120,7 +124,7 @@ export class ViewManager implements ViewHost {
       // It knows no more of the view that it wanted next.
       this.prepared.discard();
       // Without its dialogs it would cover the window for nothing.
-      if (this.toggleType === 'max') this.toggleCommonView('min');
+      if (this.commonExtent === 'max') this.extendCommonView('min');
       this.showTip();
       // What ends both it and a project, such as a lack of memory, leaves nobody to hear of the other's end.
       for (const one of this.views.values()) if (one.shows(PAGES.crash)) view.tell('BrowserViewGone', { id: one.id });
@@ -140,11 +144,11 @@ export class ViewManager implements ViewHost {
   createMessageView(after?: Promise<unknown>): PageView {
     if (this.messageView) return this.messageView;
     const view = this.createPageView({ id: 'message', name: 'message', url: PAGES.message, layer: 'messages', after });
-    view.onRestart = () => this.toggleMessageType !== 'min' && this.toggleMessageView('min');
+    view.onRestart = () => this.messageExtent !== 'min' && this.extendMessageView('min');
     return view;
   }
 
-  createView(options: CreateViewOptions): { id: string } {
+  createView(options: PageViewOptions): { id: string } {
     const known = this.views.get(options.id ?? options.name ?? '');
     if (known) {
       const { id } = known;
@@ -169,8 +173,8 @@ export class ViewManager implements ViewHost {
     return { id: view.id };
   }
 
-  createExternalView(options: CreateViewOptions & { name: string }): PageView {
-    return this.findByName(options.name) ?? this.createPageView({ ...options, id: options.id ?? options.name });
+  findByName(name: string): PageView | undefined {
+    return this.views.get(name) ?? [...this.views.values()].find(view => view.name === name);
   }
 
   toggleExternalViewVisible({ name }: { name: string }): void {
@@ -216,15 +220,15 @@ export class ViewManager implements ViewHost {
     return { id };
   }
 
-  toggleCommonView(type: ToggleType): void {
-    const isChange = type !== this.toggleType;
-    this.toggleType = type;
-    this.commonView?.raise(type === 'max' ? 'dialogs' : 'strip');
+  extendCommonView(extent: CommonExtent): void {
+    const isChange = extent !== this.commonExtent;
+    this.commonExtent = extent;
+    this.commonView?.raise(extent === 'max' ? 'dialogs' : 'strip');
     this.placeCommonView();
     if (!isChange) return;
     // The strip has been raised to change its size: the current view comes back in front of it. Only here is known which
     // one that is, since the user may have gone to another tab meanwhile.
-    if (type === 'min' && this.currentId !== 'home') this.changeCurrentView(this.currentId, false);
+    if (extent === 'min' && this.currentId !== 'home') this.changeCurrentView(this.currentId, false);
   }
 
   /** A tip of the tab bar hangs below its strip. All around it, presses reach the page. */
@@ -234,35 +238,34 @@ export class ViewManager implements ViewHost {
   }
 
   private placeCommonView(): void {
-    const tip = this.toggleType === 'max' ? undefined : this.tip;
     if (!this.commonView) return;
+    const hasAll = this.commonExtent === 'max';
+    const tip = hasAll ? undefined : this.tip;
     this.commonView.shape = tip ? stripWith(tip) : '';
     if (tip) this.commonView.setBounds('common_tip', { height: tip.y + tip.height });
-    else this.commonView.setBounds(this.toggleType === 'max' ? 'common_max' : 'common');
+    else this.commonView.setBounds(hasAll ? 'common_max' : 'common');
   }
 
-  toggleMessageView(type: ToggleMessageType, bounds?: Partial<Bounds>): void {
-    this.toggleMessageType = type;
+  extendMessageView(extent: MessageExtent, cards?: Partial<Bounds>): void {
+    this.messageExtent = extent;
+    if (cards) this.cardsHeight = cards.height;
+    this.placeMessageView();
+  }
+
+  private placeMessageView(): void {
+    if (!this.messageView) return;
+    const hasCards = this.messageExtent === 'size';
     // Cards hang below the tab bar, whose buttons can still be pressed.
-    if (this.messageView) this.messageView.shape = type === 'size' ? `inset(${BAR_HEIGHT}px 0 0)` : '';
-    if (type === 'max') this.messageView?.setBounds('message_max');
-    else if (type === 'min') this.messageView?.setBounds('message');
-    else if (bounds) {
-      this.messageViewSize = bounds;
-      this.placeCards();
-    }
-  }
-
-  private placeCards(): void {
-    this.messageView?.setBounds('cards', placeCards(this.shell.size, this.messageViewSize.height));
+    this.messageView.shape = hasCards ? `inset(${BAR_HEIGHT}px 0 0)` : '';
+    if (hasCards) this.messageView.setBounds('cards', placeCards(this.shell.size, this.cardsHeight));
+    else this.messageView.setBounds(this.messageExtent === 'max' ? 'message_max' : 'message');
   }
 
   resizeViews(): void {
     // What it points at moves.
     this.tip = undefined;
     this.placeCommonView();
-    if (this.toggleMessageType === 'size') this.placeCards();
-    else this.messageView?.setBounds(this.toggleMessageType === 'max' ? 'message_max' : 'message');
+    this.placeMessageView();
     for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()]) view?.setBounds();
     this.prepared.resize();
     for (const view of this.views.values()) if (view instanceof FloatingView) view.followParent();
@@ -315,10 +318,6 @@ export class ViewManager implements ViewHost {
     this.prepared.end();
     for (const view of this.views.values()) view.destroy();
     this.views.clear();
-  }
-
-  private findByName(name: string) {
-    return this.views.get(name) ?? [...this.views.values()].find(view => view.name === name);
   }
 
   private viewsNamed(name: string) {
