@@ -21,7 +21,7 @@ export function useJobBuilding(isVisible: ComputedRef<boolean>) {
     current.postOriginGcode2GcodeViewer();
     const index: number = current.reactiveData.processing.layer[current.segmentedProcess?.index ?? 0]?.index ?? 0;
     const { onlyShowCurTask = false } = current.data;
-    post('updateState', { isOption: true, onlyShowCurTask, curTaskArr: [index] });
+    post('updateState', { onlyShowCurTask, curTaskArr: [index] });
     current.checkCurrentTask?.(current);
   }
 

@@ -22,8 +22,6 @@ export function useShownJob(area: Readonly<ShallowRef<HTMLElement | null>>) {
     noRoute: false,
     /** The clock counts down. */
     isShowCountTime: false,
-    /** The drawing can be zoomed. */
-    isOption: false,
     /** Of a job that is made in several parts, those that the machine gets next. */
     curTaskArr: [0],
     onlyShowCurTask: false,
