@@ -33,7 +33,7 @@ async function set(values: Record<string, unknown>): Promise<void> {
   await settle();
 }
 async function choose(material: number): Promise<void> {
-  await project.materials.updateMaterial(material);
+  project.materials.updateMaterial(material);
   await settle();
 }
 async function work(mode: string): Promise<void> {

@@ -99,7 +99,12 @@ export interface MaterialSide {
   /** The control of the processing mode is marked: a recognised material has changed it. */
   isShowSwitchModeEffect: boolean;
   setSwitchModeEffect(isShown: boolean): void;
-  updateMaterial(id: unknown, onlyParameters?: boolean, warns?: boolean, isRecorded?: boolean): unknown;
+  /** The user's choice for the canvas, and a step of the history. */
+  updateMaterial(id: unknown): void;
+  /** The same without a step. It warns of what burns easily. */
+  applyMaterial(id: unknown, options?: { warns?: boolean }): void;
+  /** The canvas has it already, but not what is known of it now. */
+  refreshMaterial(id: unknown): void;
   sortLocalMaterial(id: unknown): void;
   /** From which the user chooses what lies on the machine. */
   showLibrary(): void;
@@ -110,7 +115,6 @@ export interface MaterialSide {
   resetImgRecommendMaterialList(): void;
   setReportData(fields: Record<string, unknown>): void;
   importProjectMaterial(list: unknown[], isFromFile?: boolean): unknown;
-  setMaterialData(id: unknown, status: unknown): unknown;
   updateLocalMaterial(): unknown;
   identityMaterial(data: unknown): unknown;
   setLaserSource(source: string): void;

@@ -13,13 +13,13 @@ export async function chooseMaterial(id: number, found?: Material): Promise<void
   const materials = useMaterialStore();
   const local = materials.localMaterial.find(material => material.id === id);
   const known = local ?? found;
-  if (local || id === 0) await materials.updateMaterial(id);
-  else if (found) await materials.selectRecommendMaterial(found);
+  if (local || id === 0) materials.updateMaterial(id);
+  else if (found) materials.selectRecommendMaterial(found);
   if (id === 0 || !hasOnlineServices()) return;
 
   const { updatedAt, matrixUpdatedAt } = { ...WHOLE_RECORD, ...(local as Partial<typeof WHOLE_RECORD> | undefined) };
   const newer = await getUpdateKvxMaterialPara(id, { updatedAt, matrixUpdatedAt });
   if (newer && known) materials.importProjectMaterial([newer]);
-  else if (newer) await materials.selectRecommendMaterial(newer);
+  else if (newer) materials.selectRecommendMaterial(newer);
   else if (!known) useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' });
 }

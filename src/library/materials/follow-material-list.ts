@@ -23,12 +23,12 @@ export function followMaterialList(): void {
     const entryIn = (materials: Material[]) => materials.find(material => material.id === id);
     const [now, then] = [entryIn(known), entryIn(before)];
     if (now) {
-      if (Number(id) > 0 && !isEqual(now, then)) void store.updateMaterial(id, true);
+      if (Number(id) > 0 && !isEqual(now, then)) store.refreshMaterial(id);
       return;
     }
     // A list that is still on its way says nothing.
     if (typeof id !== 'number' || !hasPower() || !store.isListLoaded) return;
     logger.info('不支持该材料', id);
-    void store.updateMaterial(0, false, true, false);
+    store.applyMaterial(0);
   });
 }

@@ -145,51 +145,40 @@ export const useMaterialStore = defineStore('materialStore', () => {
 
   // ---- choosing a material
 
-  async function setMaterialData(
-    id: unknown,
-    justUpdateProcessingData = false,
-    warns = true,
-    then?: () => unknown,
-  ): Promise<void> {
-    const entry = materialList.value.find(material => material.id === id) ?? DEFAULT_MATERIAL;
+  function handToCanvas(id: unknown, options: { justUpdateProcessingData: boolean }): Material {
+    const entry: Material = materialList.value.find(material => material.id === id) ?? DEFAULT_MATERIAL;
     const material = {
       ...cloneDeep(entry),
-      justUpdateProcessingData,
+      ...options,
       isFirstGetMaterialListFromCommon: isFirstGetMaterialListFromCommon.value,
     };
     neighbours.device.dataSource?.setDeviceFormValues?.('material', material, true);
     ext()?.onMaterialChange?.(entry);
     updateUsingMaterialToCommon();
-    if (!justUpdateProcessingData) {
-      if (Number(entry.id) > 0) sortLocalMaterial(entry.id);
-      if ((entry as Material).isDangerous && warns) {
-        const info = { categoryCode: (entry as Material).categoryCode };
-        window.postMessage({ action: 'IsDangerousMaterial', info }, location.origin);
-      }
-    }
-    await then?.();
+    return entry;
   }
 
-  const recordMaterialHistory = (id: unknown) =>
-    useMaterialOperation().recordHistory({ id: deviceValues.material ?? 0, status: false }, { id, status: false });
-
-  async function updateMaterial(
-    id: unknown,
-    justUpdateProcessingData = false,
-    warns = true,
-    isRecorded = true,
-  ): Promise<void> {
-    const isChoice = !justUpdateProcessingData && isRecorded;
-    if (isChoice) recordMaterialHistory(id);
-    await setMaterialData(id, justUpdateProcessingData, warns, () => {
-      if (isChoice) void useMaterialStorage().handleUpdateMaterialInfo();
-    });
+  function refreshMaterial(id: unknown): void {
+    handToCanvas(id, { justUpdateProcessingData: true });
   }
 
-  async function selectRecommendMaterial(record: Material | null | undefined): Promise<void> {
+  function applyMaterial(wanted: unknown, { warns = true } = {}): void {
+    const { id, isDangerous, categoryCode } = handToCanvas(wanted, { justUpdateProcessingData: false });
+    if (Number(id) > 0) sortLocalMaterial(id);
+    if (isDangerous && warns)
+      window.postMessage({ action: 'IsDangerousMaterial', info: { categoryCode } }, location.origin);
+  }
+
+  function updateMaterial(id: unknown): void {
+    useMaterialOperation().recordHistory({ id: deviceValues.material ?? 0 }, { id });
+    applyMaterial(id);
+    void useMaterialStorage().handleUpdateMaterialInfo();
+  }
+
+  function selectRecommendMaterial(record: Material | null | undefined): void {
     if (!record) return;
     importProjectMaterial([record]);
-    await updateMaterial(record.id);
+    updateMaterial(record.id);
   }
 
   // ---- from the material service
@@ -251,8 +240,8 @@ export const useMaterialStore = defineStore('materialStore', () => {
     hideMaterial,
     getUsingMaterialIds,
     updateUsingMaterialToCommon,
-    setMaterialData,
-    recordMaterialHistory,
+    refreshMaterial,
+    applyMaterial,
     updateMaterial,
     selectRecommendMaterial,
     getRecommendMaterialList,

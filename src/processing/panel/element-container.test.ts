@@ -8,8 +8,11 @@ import { mount } from '@/ui/testing/mount';
 import { createMachine } from '../testing/scripted-machine';
 import ElementContainer from './element-container.vue';
 
+const applyElementValue = vi.hoisted(() => vi.fn());
+vi.mock('../parameters/use-data-source', () => ({ applyElementValue }));
+
 it.each([
-  [PROCESSING_TYPE.VECTOR_CUTTING, [['speed', 100, undefined, true]]],
+  [PROCESSING_TYPE.VECTOR_CUTTING, [['speed', 100]]],
   // A picture and an area of 300 mm/s each.
   [null, []],
 ])('slows down what is too fast for %s', async (processingType, calls) => {
@@ -20,14 +23,13 @@ it.each([
       max: values.processingType === PROCESSING_TYPE.FILL_VECTOR_ENGRAVING ? 400 : 100,
     }),
   });
-  const handler = vi.fn();
+  applyElementValue.mockClear();
   const elements = ['a', 'b'].map(id => ({ id, type: 'RECT' }));
   const panel = await mount(ElementContainer, {
     ext,
     elements,
     elementValues: { processingType, speed: 300 },
-    handler,
   });
-  expect(handler.mock.calls).toEqual(calls);
+  expect(applyElementValue.mock.calls).toEqual(calls);
   panel.unmount();
 });

@@ -55,17 +55,18 @@ async function openProject() {
     defaultElementValues: machine.elementDataValues,
   });
   const materials = [{ id: 0 }, ...recommended] as { id: number }[];
-  const setMaterial = async (id: unknown, justUpdateProcessingData = false) => {
+  const handToCanvas = (id: unknown, options: object) => {
     const material = materials.find(one => one.id === id) ?? materials[0]!;
-    source.setDeviceFormValues('material', { ...cloneDeep(material), justUpdateProcessingData }, true);
+    source.setDeviceFormValues('material', { ...cloneDeep(material), ...options }, true);
   };
+  const applyMaterial = (id: unknown) => handToCanvas(id, {});
   Object.assign(neighbours, {
     device: { ext: machine, dataSource: source, currentInstanceId: 'one' },
     materials: {
       materialList: materials,
       localMaterial: materials,
-      setMaterialData: setMaterial,
-      updateMaterial: setMaterial,
+      applyMaterial,
+      refreshMaterial: (id: unknown) => handToCanvas(id, { justUpdateProcessingData: true }),
     },
   });
   const scope = effectScope();
@@ -80,13 +81,13 @@ async function openProject() {
   })!;
   source.on('updateFormData', forms.updateFormData);
   useOperationStore().subscribeEvent(HistoryEventEmitterType.UNDO, forms.updateFormData);
-  return { editor, source, forms, materials, setMaterial, close: () => scope.stop() };
+  return { editor, source, forms, materials, applyMaterial, close: () => scope.stop() };
 }
 
 type Project = Awaited<ReturnType<typeof openProject>>;
 
 /** What a user does with elements, canvases and their processing. */
-async function makeStep({ editor, source, forms, materials, setMaterial }: Project, random: Random, id: string) {
+async function makeStep({ editor, source, forms, materials, applyMaterial }: Project, random: Random, id: string) {
   const canvas = editor.canvas!;
   const ids = canvas.getInteractiveElements().map(one => one.id);
   const canvases = editor.canvasList.filter(({ hidden }) => !hidden);
@@ -118,9 +119,8 @@ async function makeStep({ editor, source, forms, materials, setMaterial }: Proje
     mode: () => forms.deviceDataHandler('mode', { value: random.pick(MODES) }),
     material: () => {
       const next = random.pick(materials).id;
-      const before = { id: forms.deviceValues.material ?? 0, status: false };
-      useMaterialOperation().recordHistory(before, { id: next, status: false });
-      return setMaterial(next);
+      useMaterialOperation().recordHistory({ id: forms.deviceValues.material ?? 0 }, { id: next });
+      applyMaterial(next);
     },
   };
   const ofSelection: Record<string, () => unknown> = {

@@ -141,7 +141,7 @@ it('doesn’t bring back the heights of a workpiece that has made room for anoth
   updateCanvasId(editor.currentId);
   deviceDataHandler('curve', 'a low bowl');
   deviceDataHandler('lightSourceMode', 'red');
-  useMaterialOperation().recordHistory({ id: 0, status: false }, { id: 7, status: false });
+  useMaterialOperation().recordHistory({ id: 0 }, { id: 7 });
   deviceDataHandler('curve', 'a high bowl');
   await useOperationStore().undo();
   expect(source.currentModeData).toMatchObject({ lightSourceMode: 'red', curve: 'a high bowl' });

@@ -19,9 +19,9 @@ const extension = () => neighbours.device.ext;
 
 /** A canvas that comes back, or that was made from another, has brought only the id of its material. */
 function fetchMaterial(id: unknown): void {
-  const { materialList = [], setMaterialData } = neighbours.materials;
+  const { materialList = [], refreshMaterial } = neighbours.materials;
   const isMissing = Number(id) > 0 && DataSourceManage.dataSource?.getOfficialMaterial()?.id !== id;
-  if (isMissing && materialList.some(material => material.id === id)) void setMaterialData?.(id, true);
+  if (isMissing && materialList.some(material => material.id === id)) refreshMaterial?.(id);
 }
 
 /** Fills the forms' device values anew. */
@@ -47,10 +47,31 @@ async function reapplyMaterial(mode: string, before: Values): Promise<void> {
   await nextTick();
   const { material } = deviceValues;
   if (deviceValues.mode !== mode || !before.material) return;
-  if (material) await neighbours.materials.updateMaterial?.(material, false, false, false);
+  if (material) neighbours.materials.applyMaterial?.(material, { warns: false });
   readDeviceValues();
   if (before.material && !deviceValues.material)
     useMessageStore().pushMessage({ type: 'warning', contentI18nKey: 'v2_5.support_current_material' });
+}
+
+async function applyDeviceValue(key: string, value: unknown, effectValues: Values = {}): Promise<void> {
+  const source = DataSourceManage.dataSource;
+  if (!source) return;
+  const before = cloneDeep(deviceValues);
+  source.setDeviceFormValues(key, value);
+  for (const [name, effect] of Object.entries(effectValues)) source.setDeviceFormValues(name, effect);
+  const values = readDeviceValues();
+  extension()?.onDeviceValueChange?.(values);
+  if (key === PROCESSING_MODE_TYPE) await reapplyMaterial(deviceValues.mode, before);
+}
+
+/** Without a step of the history. */
+export function applyElementValue(key: string, value: unknown, effectValues: Values = {}): void {
+  const source = DataSourceManage.dataSource;
+  if (!source) return;
+  source.setProcessDataValues(key, cloneDeep(value));
+  for (const [name, effect] of Object.entries(effectValues)) source.setProcessDataValues(name, cloneDeep(effect));
+  readElementValues();
+  if (key === 'processHead' && HEAD_MODES.includes(deviceValues.mode)) extension()?.handleHeaderChange?.();
 }
 
 /** How forms read and change the processing parameters. Called while a component is set up. */
@@ -79,66 +100,32 @@ export function useDataSource() {
     readElementValues();
   }
 
-  async function applyDeviceValue(
-    key: string,
-    value: unknown,
-    effectValues?: Values,
-    skipRecord = false,
-  ): Promise<void> {
-    const source = DataSourceManage.dataSource;
-    if (!source) return;
-    const before = cloneDeep(deviceValues);
-    source.setDeviceFormValues(key, value);
-    for (const [name, effect] of Object.entries(effectValues ?? {})) source.setDeviceFormValues(name, effect);
-    const values = readDeviceValues();
-    extension()?.onDeviceValueChange?.(values);
-    if (!skipRecord) readElementValues();
-    if (key === PROCESSING_MODE_TYPE) await reapplyMaterial(deviceValues.mode, before);
-  }
-
-  function deviceDataHandler(key: string, value: unknown, effectValues?: Values, skipRecord = false): void {
+  function deviceDataHandler(key: string, given: unknown, effectValues?: Values): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     if (key !== PROCESSING_MODE_TYPE) {
       neighbours.materials.cancelRecognitionMaterial?.();
       neighbours.materials.showQrRecommendMaterialModal?.(false);
     }
-    const change = cloneDeep(value);
+    const value = cloneDeep(given);
+    const change = { dataSource: source, values: deviceValues, key, value, effectValues, apply: applyDeviceValue };
     // Before anything changes: the step holds what was there.
-    if (!skipRecord)
-      void modeHistory.formatRecordHistory(
-        source,
-        deviceValues,
-        key,
-        change,
-        (name, old, oldEffects) => applyDeviceValue(name, old, oldEffects, true),
-        effectValues,
-      );
-    void applyDeviceValue(key, change, effectValues, skipRecord);
-  }
-
-  function applyElementValue(key: string, value: unknown, effectValues?: Values): void {
-    const source = DataSourceManage.dataSource;
-    if (!source) return;
-    source.setProcessDataValues(key, cloneDeep(value));
-    for (const [name, effect] of Object.entries(effectValues ?? {}))
-      source.setProcessDataValues(name, cloneDeep(effect));
+    void modeHistory.recordFormChange(change);
+    void applyDeviceValue(key, value, effectValues);
     readElementValues();
-    if (key === 'processHead' && HEAD_MODES.includes(deviceValues.mode)) extension()?.handleHeaderChange?.();
   }
 
-  function elementDataHandler(key: string, value: unknown, effectValues?: Values, skipRecord = false): void {
+  function elementDataHandler(key: string, value: unknown, effectValues?: Values): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
-    if (!skipRecord)
-      void parameterHistory.formatRecordHistory(
-        elementValues,
-        source,
-        key,
-        cloneDeep(value),
-        applyElementValue,
-        effectValues,
-      );
+    void parameterHistory.recordFormChange({
+      dataSource: source,
+      values: elementValues,
+      key,
+      value: cloneDeep(value),
+      effectValues,
+      apply: applyElementValue,
+    });
     applyElementValue(key, value, effectValues);
     gtmSetDisplayProcess({ name: key });
   }

@@ -193,10 +193,10 @@ describe('the history of a project', () => {
     const dataSource = { projectData: new Map(), elements: [{ id: 'a' }], getProcessDataValues: () => before };
     const applied: unknown[] = [];
     const apply = (key: string, value: unknown) => applied.push([key, value]);
-    await useParameterPanelOperation().formatRecordHistory(before, dataSource as never, 'power', 80, apply, {
-      isFill: true,
-    });
-    await useModeOperation().formatRecordHistory(dataSource as never, before, 'isFill', true, apply);
+    const form = { dataSource: dataSource as never, values: before, apply };
+    const effectValues = { isFill: true };
+    await useParameterPanelOperation().recordFormChange({ ...form, key: 'power', value: 80, effectValues });
+    await useModeOperation().recordFormChange({ ...form, key: 'isFill', value: true });
     await useOperationStore().undo();
     await useOperationStore().undo();
     expect(applied).toEqual([

@@ -20,7 +20,6 @@ const { MATERIAL, DEVICE_EXTEND } = OperationSourceType;
 
 export interface ChosenMaterial {
   id: unknown;
-  status: unknown;
 }
 
 class AddMaterialCommand implements OperationRecord {
@@ -45,7 +44,7 @@ class AddMaterialCommand implements OperationRecord {
     this.#after.keep();
     const { id, oldDataSource } = this.canvasInfo;
     const { dataSource } = neighbours.device;
-    await neighbours.materials.setMaterialData?.(this.preValue.id, this.preValue.status);
+    neighbours.materials.applyMaterial?.(this.preValue.id);
     if (oldDataSource) {
       dataSource?.setCanvasData?.(id, withMeasured(id, oldDataSource));
       QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(this.#looks);
@@ -55,7 +54,7 @@ class AddMaterialCommand implements OperationRecord {
   }
 
   async redo(): Promise<void> {
-    await neighbours.materials.setMaterialData?.(this.curValue.id, this.curValue.status);
+    neighbours.materials.applyMaterial?.(this.curValue.id);
     this.#after.restore();
     await useMaterialStorage().handleUpdateMaterialInfo();
   }

@@ -7,13 +7,13 @@ import { DATA_SOURCE_EVENTS, ROTATE_MODE } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
-import type { CanvasParameters, ProcessingDataSource } from '../processing-data-source';
+import type { CanvasParameters } from '../processing-data-source';
 import { useEditorState } from '../stores/editor-state';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { ParametersAfter } from './parameters-after';
 import { pushUnlessRepeated, useOperationStore } from './operation-store';
-import type { ApplyValue } from './parameter-operation';
+import type { ApplyValue, FormChange } from './parameter-operation';
 
 const { MODE } = OperationSourceType;
 
@@ -120,33 +120,27 @@ export const useModeOperation = (refresh: () => void = () => {}) => {
     pushUnlessRepeated(new AddModeCommand(change, refresh), { opeName, keyName, curValue, effectValues });
   }
 
-  async function formatRecordHistory(
-    dataSource: ProcessingDataSource,
-    formValues: Record<string, any>,
-    key: string,
-    curValue: unknown,
-    callback: ApplyValue,
-    effectValues?: Record<string, any>,
-  ): Promise<void> {
+  async function recordFormChange(change: FormChange): Promise<void> {
+    const { dataSource, values, key, value, effectValues, apply } = change;
     if (FILTER_DEVICE_KEYS.includes(key)) return;
     const id = dataSource.canvasId ?? useEditorState().currentId;
     const oldDataSource = cloneDeep(dataSource.data?.[id]);
     const stored = (oldDataSource?.data ?? {}) as Record<string, unknown>;
     const isMode = key === 'mode';
     const before: unknown = isMode
-      ? { value: cloneDeep(formValues.mode), processingTypeList: cloneDeep(neighbours.device.ext?.processingTypes) }
-      : cloneDeep(formValues[key] || (stored[key] ?? formValues[key]));
+      ? { value: cloneDeep(values.mode), processingTypeList: cloneDeep(neighbours.device.ext?.processingTypes) }
+      : cloneDeep(values[key] || (stored[key] ?? values[key]));
     const effects = effectValues && Object.fromEntries(Object.keys(effectValues).map(name => [name, stored[name]]));
     recordHistory({
       opeName: isMode ? OperationEventType.SWITCH : OperationEventType.MODIFY,
       keyName: key,
       preValue: effects ? { data: before, effectValues: effects } : before,
-      curValue,
-      callback,
+      curValue: value,
+      callback: apply,
       effectValues,
       canvasInfo: { id, title: useEditorState().canvasName ?? '', oldDataSource },
     });
   }
 
-  return { formatRecordHistory, recordHistory, FILTER_DEVICE_KEYS };
+  return { recordFormChange, recordHistory, FILTER_DEVICE_KEYS };
 };

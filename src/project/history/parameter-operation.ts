@@ -17,6 +17,19 @@ import { pushUnlessRepeated } from './operation-store';
 
 export type ApplyValue = (key: string, value: any, effectValues?: Record<string, any>) => unknown;
 
+/** A value that a form is about to change. */
+export interface FormChange {
+  dataSource: ProcessingDataSource;
+  /** What the form shows. */
+  values: Record<string, any>;
+  key: string;
+  value: unknown;
+  /** Others that change with it. */
+  effectValues?: Record<string, any>;
+  /** For undo and redo. */
+  apply: ApplyValue;
+}
+
 export interface ParameterChange {
   selectedObjIds: string[];
   keyName: string;
@@ -139,13 +152,8 @@ function materialTypeOf(before: Record<string, any>, dataSource: ProcessingDataS
   return plans.includes(planType) && !isOwnScheme ? planType : materialType;
 }
 
-function valueBefore(
-  formValues: Record<string, any>,
-  dataSource: ProcessingDataSource,
-  key: string,
-  effectValues?: Record<string, any>,
-): unknown {
-  const before = cloneDeep(formValues);
+function valueBefore({ dataSource, values, key, effectValues }: FormChange): unknown {
+  const before = cloneDeep(values);
   const current = dataSource.getProcessDataValues?.() ?? {};
   const effects = Object.fromEntries(Object.keys(effectValues ?? {}).map(name => [name, current[name]]));
   const own = effectValues ? { key, value: current[key], effectValues: effects } : current[key];
@@ -186,14 +194,8 @@ export const useParameterPanelOperation = () => {
     });
   }
 
-  async function formatRecordHistory(
-    formValues: Record<string, any>,
-    dataSource: ProcessingDataSource,
-    key: string,
-    curValue: unknown,
-    callback: ApplyValue,
-    effectValues?: Record<string, any>,
-  ): Promise<void> {
+  async function recordFormChange(change: FormChange): Promise<void> {
+    const { dataSource, key, value, effectValues, apply } = change;
     if (neighbours.device.ext?.excludeParamOperation?.(key)) return;
     const elements = dataSource.elements ?? [];
     const isSingle = elements.length === 1;
@@ -202,14 +204,14 @@ export const useParameterPanelOperation = () => {
     recordHistory({
       selectedObjIds: elements.map(({ id }) => id),
       keyName: key,
-      preValue: isSingle ? valueBefore(formValues, dataSource, key, effectValues) : valuesBefore(dataSource, key),
-      curValue,
-      callback,
+      preValue: isSingle ? valueBefore(change) : valuesBefore(dataSource, key),
+      curValue: value,
+      callback: apply,
       effectValues,
       canvasInfo: { id: dataSource.canvasId ?? editor.currentId, title: editor.canvasName ?? '' },
       objectInfoList: cloneDeep(editor.selected.data),
     });
   }
 
-  return { formatRecordHistory, recordHistory, handleValidateMaterialType };
+  return { recordFormChange, recordHistory, handleValidateMaterialType };
 };

@@ -14,7 +14,7 @@ export interface Materials {
   selectedType: Ref<string | undefined>;
   confirmSelectedType: Ref<string | undefined>;
   importProjectMaterial(list: Material[]): void;
-  updateMaterial(id: unknown): Promise<void>;
+  updateMaterial(id: unknown): void;
 }
 
 /** Two ways to find out which material a picture shows: by the code on it, and by its look. */

@@ -48,7 +48,7 @@ function begin(materials: Material[]) {
     selectedType: ref<string>(),
     confirmSelectedType: ref<string>(),
     importProjectMaterial: () => {},
-    updateMaterial: async id => void applied.push(String(id)),
+    updateMaterial: id => void applied.push(String(id)),
   });
   const shown = () => state.qrRecommendMaterialDetailList.value.map(({ id }) => id);
   return { state, actions, applied, shown };

@@ -91,7 +91,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
       await nextTick();
     }
     materials.importProjectMaterial([record]);
-    await materials.updateMaterial(record.id);
+    materials.updateMaterial(record.id);
     gtmQrMaterialResultApply(1);
     return mode ?? true;
   }
