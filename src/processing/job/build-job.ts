@@ -2,10 +2,9 @@ import { gtmGenerateGCode, trackEstimatedTime } from '@/platform/analytics/devic
 import { startInactiveSpanSentry } from '@/platform/analytics/error-reports';
 import { logger } from '@/platform/logger';
 import { diskFull } from '@/project/document/why-not-saved';
-import type { BuildResult } from '@/project/device-extension';
+import type { BuildResult, DeviceExtension } from '@/project/device-extension';
 import { machine } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
-import type { JobRecord } from './job-record';
 import type { JobSteps } from './processing-store';
 
 /** Of the last built job, for the report of its upload. */
@@ -26,6 +25,31 @@ async function tryTo(what: string, run: () => unknown): Promise<void> {
   }
 }
 
+interface Job {
+  code: string | -1;
+}
+
+/** Has the extension turn the project into a job, and measures that. */
+async function build(ext: DeviceExtension, options: { isExportGcode: boolean }) {
+  const span = startInactiveSpanSentry({ name: 'calculateGcode', attributes: options });
+  const began = performance.now();
+  try {
+    const result = (await ext.gcodeBuilder.processGcode(options)) as
+      (BuildResult & { gcode?: string; fileSize?: number; msg?: string }) | undefined;
+    if (!result) throw new Error('The extension has built nothing.');
+    span.setAttributes?.(result);
+    return { ...result, timeUse: (performance.now() - began) / 1000 };
+  } finally {
+    span.end();
+  }
+}
+
+function report({ code, msg, fileSize = -1, timeUse }: Awaited<ReturnType<typeof build>>, taskId?: string): void {
+  lastBuild.gcodeSize = fileSize;
+  gtmGenerateGCode({ timeUse, gcodeSize: fileSize, taskId });
+  if (code === -1) logger.error('=> calculateGcode', msg);
+}
+
 /** The number of the build that counts. */
 let latest = 0;
 
@@ -34,53 +58,49 @@ export function abandonBuild(): void {
   latest++;
 }
 
-/**
- * Has the extension turn the project into a job: its G-code, a picture, and the way that framing takes. Gives nothing
- * when that isn't wanted any more. An export takes no part in what the job's screens show or wait for.
- */
-export async function buildJob(
-  { recordOf, update }: JobSteps,
-  { isExportGcode = false }: { isExportGcode?: boolean } = {},
-): Promise<{ code: string | -1 } | undefined> {
+/** The job that the screens show, with its picture and its framing. Gives nothing when that isn't wanted any more. */
+export async function buildJob({ recordOf, update }: JobSteps): Promise<Job | undefined> {
   const { ext } = machine;
   if (!ext || !DataSourceManage.dataSource) return undefined;
-  const span = startInactiveSpanSentry({ name: 'calculateGcode', attributes: { isExportGcode } });
-  const began = performance.now();
-  const own = isExportGcode ? latest : ++latest;
-  const isWanted = () => isExportGcode || own === latest;
-  const tell = (changes: Partial<JobRecord>) => !isExportGcode && update(changes);
-  tell({ totalTime: -1, buildFailure: '', isCalculatedGCode: false });
+  const own = ++latest;
+  const isWanted = () => own === latest;
+  update({ totalTime: -1, buildFailure: '', isCalculatedGCode: false });
   try {
-    const result = (await ext.gcodeBuilder.processGcode({ isExportGcode })) as
-      (BuildResult & { gcode?: string; fileSize?: number; msg?: string }) | undefined;
+    const result = await build(ext, { isExportGcode: false });
     if (!isWanted()) return undefined;
-    if (!result) throw new Error('The extension has built nothing.');
-    span.setAttributes?.(result);
-    lastBuild.gcodeSize = result.fileSize ?? -1;
-    const timeUse = (performance.now() - began) / 1000;
-    gtmGenerateGCode({ timeUse, gcodeSize: lastBuild.gcodeSize, taskId: recordOf()?.taskId });
+    report(result, recordOf()?.taskId);
     if (result.code === -1) {
-      logger.error('=> calculateGcode', result.msg);
-      tell({ buildFailure: result.msg || UNKNOWN });
+      update({ buildFailure: result.msg || UNKNOWN });
       return { code: -1 };
     }
     // From here on there is a job: what is only seen of it holds nobody up.
     await tryTo('process preview shot', () => ext.getProcessPreviewShot({ scale: result.snapShotScale }));
     if (!isWanted()) return undefined;
-    if (!isExportGcode) await tryTo('framing of the job', () => ext.gcodeBuilder.walkBorderGcode());
+    await tryTo('framing of the job', () => ext.gcodeBuilder.walkBorderGcode());
     if (!isWanted()) return undefined;
     const code = result.gcode || result.outputFile;
-    tell({ isCalculatedGCode: true });
-    // The preview would take it for its own job.
-    if (!isExportGcode || !ext.reactiveData.processing.visible) await ext.afterCalculateGcode({ code });
+    update({ isCalculatedGCode: true });
+    await ext.afterCalculateGcode({ code });
     return { code };
   } catch (error) {
     logger.error('=> calculateGcode', error);
-    if (isWanted()) tell({ buildFailure: diskFull(error) ?? (reasonOf(error) || UNKNOWN) });
+    if (isWanted()) update({ buildFailure: diskFull(error) ?? (reasonOf(error) || UNKNOWN) });
     throw error;
-  } finally {
-    span.end();
   }
+}
+
+/** A job for a file, which takes no part in what the screens show or wait for. */
+export async function exportJob({ recordOf }: Pick<JobSteps, 'recordOf'>): Promise<Job | undefined> {
+  const { ext } = machine;
+  if (!ext || !DataSourceManage.dataSource) return undefined;
+  const result = await build(ext, { isExportGcode: true });
+  report(result, recordOf()?.taskId);
+  if (result.code === -1) return { code: -1 };
+  await tryTo('process preview shot', () => ext.getProcessPreviewShot({ scale: result.snapShotScale }));
+  const code = result.gcode || result.outputFile;
+  // The preview would take it for its own job.
+  if (!ext.reactiveData.processing.visible) await ext.afterCalculateGcode({ code });
+  return { code };
 }
 
 /** Asks for the duration of the job that was built. */

@@ -11,7 +11,7 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import { machine, processStatusOf } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
-import { abandonBuild, buildJob } from './build-job';
+import { abandonBuild, buildJob, exportJob } from './build-job';
 import { frame } from './framing';
 import { createJobRecord, hasLeftPreview, type JobRecord } from './job-record';
 import { useTimer } from './job-timer';
@@ -273,7 +273,7 @@ export const useProcessingStore = defineStore('processing', () => {
     resetTimer: (instanceId = machine.instanceId) => data[instanceId]?.timer?.reset(),
     pauseTimer: (ext?: DeviceExtension) => recordOf(ext)?.timer?.pause(),
     finishProcess: () => reset(),
-    calculateGcode: (options?: { isExportGcode?: boolean }) => buildJob(steps, options),
+    calculateGcode: ({ isExportGcode = false } = {}) => (isExportGcode ? exportJob(steps) : buildJob(steps)),
     uploadGcode: (options?: { autoStart?: boolean }) => sendJob(steps, options),
     walkBorder: frame,
   };
