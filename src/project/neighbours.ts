@@ -19,6 +19,17 @@ export interface UsedDevice {
   [key: string]: unknown;
 }
 
+/** How another machine becomes the current one. */
+export interface SwitchOptions {
+  onDone?(): unknown;
+  /** The user was asked, and stays with the machine before. */
+  onCancel?(): unknown;
+  /** False for a project's first machine when the project brings its parameters along. */
+  rebuildData?: boolean;
+  /** Those in which a machine is chosen. */
+  closeDialogs?: boolean;
+}
+
 /**
  * The machine that the tab works with, and the packages that are installed. Its store hands itself in, so all that it
  * offers is here under its own name.
@@ -54,13 +65,7 @@ export interface DeviceSide {
 
   updateUsedDevices(): Promise<unknown>;
   loadExt(instanceId: string, device?: UsedDevice): Promise<DeviceExtension | null | undefined>;
-  updateCurrentInstanceId(
-    ext: DeviceExtension | null | undefined,
-    onDone?: () => unknown,
-    onCancel?: () => unknown,
-    rebuildData?: boolean,
-    closeDialogs?: boolean,
-  ): Promise<unknown>;
+  updateCurrentInstanceId(ext: DeviceExtension | null | undefined, options?: SwitchOptions): Promise<unknown>;
   /** Fits parameters of canvases to the current machine. Those in `left` fit it already. */
   setLastDisplayData(
     projectData?: Map<string, CanvasParameters>,

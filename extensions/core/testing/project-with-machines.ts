@@ -5,6 +5,7 @@ import { computed, effectScope, watch } from 'vue';
 import { followMachineKind } from '@/editor/page/canvas-area/switch-view-type';
 import { useConnectorStore } from '@/devices/connector/connector-store';
 import type { Contexts } from '@/devices/extension/contexts';
+import { useSwitchQuestion } from '@/devices/connect/switch-question';
 import { ExtManager } from '@/devices/extension/ext-manager';
 import { builtInMaterials } from '@/library/materials/built-in-materials';
 import { followMaterialList } from '@/library/materials/follow-material-list';
@@ -14,7 +15,6 @@ import { useDataSource } from '@/processing/parameters/use-data-source';
 import { HistoryEventEmitterType } from '@/project/history/names';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
-import { switchExtConfirm } from '@/project/stores/switch-ext-confirm';
 import { openEditor } from '@/project/testing/open-editor';
 import type { extensionOf } from '../model-extension';
 
@@ -59,7 +59,7 @@ export async function openProjectWithMachines(...given: Parameters<typeof openEd
   async function changeMachine(next: (typeof MACHINES)[number]): Promise<void> {
     const id = `${next.extId}:${next.snCode}${next.power ? `:${next.power}` : ''}`;
     await connector.updateCurrentInstanceId(await connector.loadExt(id, next as object));
-    if (switchExtConfirm.visible) switchExtConfirm.handler.confirm();
+    if (useSwitchQuestion().question) useSwitchQuestion().answer(true);
     await settle();
   }
   const scope = effectScope();

@@ -79,12 +79,11 @@ export function useConnecting(currentTab: () => ConnectTab) {
 
   async function makeCurrent(ext: DeviceExtension, isKnown: boolean): Promise<void> {
     const tab = currentTab();
-    const hint = (isLater: boolean) => tab === TABS.USB && !isKnown && showNetworkSetupHint(ext, isLater);
-    await connector.updateCurrentInstanceId(
-      ext,
-      () => hint(false),
-      () => hint(true),
-    );
+    const needsHint = tab === TABS.USB && !isKnown;
+    await connector.updateCurrentInstanceId(ext, {
+      onDone: () => needsHint && showNetworkSetupHint(ext),
+      onCancel: () => needsHint && showNetworkSetupHint(ext, { afterGuide: true }),
+    });
     connector.updateConnectVisible(false);
     connector.toggleConnectModalVisible(false);
   }

@@ -62,10 +62,7 @@ export const useConnectorStore = defineStore('connector', () => {
 
   function actionAfterActive(ext: DeviceExtension, previous: string): void {
     ext.onActive(previous === ext.instanceId ? undefined : ExtManager.ext(previous));
-    if (!ext.connected)
-      reconnects
-        .tryToConnectExt(ext, 'actionAfterActive')
-        .catch((error: unknown) => logger.warn('=> reconnect', error));
+    if (!ext.connected) void reconnects.tryToConnectExt(ext, 'actionAfterActive');
   }
 
   const connects = connecting(state);

@@ -4,13 +4,13 @@ import { useMessageStore } from '@/platform/message-store';
 import { useSettingsLocal } from '@/platform/settings';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { useDeviceOperation } from '@/project/history/material-operation';
-import { neighbours } from '@/project/neighbours';
-import { switchExtConfirm } from '@/project/stores/switch-ext-confirm';
+import { neighbours, type SwitchOptions } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { announceChange } from '@/project/announce-change';
 import type { DeviceExtension } from '@/project/device-extension';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { useSwitchQuestion } from '../connect/switch-question';
 import { ExtManager } from '../extension/ext-manager';
 import { useProjectGuideStore } from '../guide/project-guide-store';
 import type { ConnectorState, StatusRecord } from './connector-state';
@@ -68,7 +68,10 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
       await update.downloadExt({ instanceId: ext.instanceId });
   }
 
-  async function apply(ext: DeviceExtension, rebuildData: boolean, closeDialogs: boolean): Promise<void> {
+  async function apply(
+    ext: DeviceExtension,
+    { rebuildData = true, closeDialogs = true }: SwitchOptions,
+  ): Promise<void> {
     const previous = currentInstanceId.value;
     const { isOtherModel, isOtherPower } = compare(ext);
     const { materials, job } = neighbours;
@@ -127,10 +130,7 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
   /** Resolves when the machine is current, or when the user is asked first. */
   async function updateCurrentInstanceId(
     ext: DeviceExtension | null | undefined,
-    onDone: () => unknown = () => {},
-    onCancel: () => unknown = () => {},
-    rebuildData = true,
-    closeDialogs = true,
+    options: SwitchOptions = {},
   ): Promise<void> {
     if (!ext) return;
     ExtManager.outputExt();
@@ -138,8 +138,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     const guide = useProjectGuideStore();
     const isGuided = guide.isGuide && Boolean(ext.config.guideConfig);
     const proceed = async () => {
-      await apply(ext, rebuildData, closeDialogs);
-      await onDone();
+      await apply(ext, options);
+      await options.onDone?.();
     };
     if (isOtherPower && isGuided) {
       await proceed();
@@ -147,20 +147,15 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
       return;
     }
     if (!isOtherModel && !isOtherPower) return proceed();
-    switchExtConfirm.type = isOtherModel ? 'extId' : 'power';
-    switchExtConfirm.handler = {
-      confirm() {
-        switchExtConfirm.visible = false;
-        void proceed().catch(log);
-      },
+    useSwitchQuestion().ask({
+      about: isOtherModel ? 'model' : 'power',
+      confirm: () => void proceed().catch(log),
       cancel() {
-        switchExtConfirm.visible = false;
         const current = state.ext.value;
         if (current) bindDataSource(current);
-        void onCancel();
+        void options.onCancel?.();
       },
-    };
-    switchExtConfirm.visible = true;
+    });
     await delay(0);
   }
 

@@ -1,13 +1,12 @@
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
-import type { ConnectionWay, DeviceExtension, Values } from '@/project/device-extension';
+import type { ConnectionWay, DeviceExtension } from '@/project/device-extension';
 import { isIP } from '@/protocol/device-address';
-import { toFoundMachine } from '../connect/found-machine';
-import { discover } from '../discovery';
 import { showNetworkSetupHint } from '../guide/notices';
 import { waysTo, type ConnectOrigin, type connecting } from './connect-machine';
 import type { ConnectorState } from './connector-state';
 import type { makingCurrent } from './make-current';
+import { SearchElsewhere } from './search-elsewhere';
 
 const TRIES = 11;
 /** From one try to the next; a machine that has been out of reach may keep the first one waiting as long. */
@@ -16,97 +15,111 @@ const PATIENCE = 60_000;
 
 type Actions = ReturnType<typeof connecting> & ReturnType<typeof makingCurrent>;
 
-/** Brings the current machine back without a word, as soon as it can be reached again. */
-export const reconnecting = (state: ConnectorState, actions: Actions) => {
-  const { connectExt, connectExtByList, updateCurrentInstanceId } = actions;
-  /** One search at a time. */
-  let running: AbortController | undefined;
-  let wake = (): void => {};
+/** One that was plugged in a moment ago isn't among the used ones yet. */
+function waysBackTo(ext: DeviceExtension): readonly ConnectionWay[] {
+  const { connectIdentity: id, type } = ext.deviceInfo;
+  const known = waysTo(ext.instanceId);
+  return known.length || !id || !type ? known : ext.getConnectList({ id, type });
+}
 
-  /**
-   * Tells where else machines of its model answer. The router may have given it another address in the middle of a job,
-   * and nobody could stop it from here.
-   */
-  const findElsewhere = ({ id }: DeviceExtension, ways: readonly ConnectionWay[], hear: (way: ConnectionWay) => void) =>
-    discover({
-      type: 'localNet',
-      isUnasked: true,
-      receive(report) {
-        const { connectIdentity, extId, type } = toFoundMachine(report as Values);
-        if (extId === id && !ways.some(way => way.id === connectIdentity)) hear({ id: connectIdentity, type });
-      },
-    });
+/** Tries again and again to reach the current machine, until the user does something about it. */
+class Search {
+  private readonly begunAt = performance.now();
+  private readonly ways: readonly ConnectionWay[];
+  private readonly elsewhere: SearchElsewhere;
+  private readonly mayHaveMoved: boolean;
+  private isStopped = false;
+  private endPause = (): void => {};
 
-  async function tryToConnectExt(ext: DeviceExtension, from: string): Promise<void> {
-    running?.abort();
-    const own = (running = new AbortController());
-    const begin = performance.now();
-    const { id: extId, instanceId } = ext;
-    const { connectIdentity: id, type } = ext.deviceInfo;
-    const known = waysTo(instanceId);
-    // One that was plugged in a moment ago isn't among the used ones yet.
-    const ways = known.length || !id || !type ? known : ext.getConnectList({ id, type });
-    const { usedDevices, currentInstanceId, connectVisible, connectDeviceModalVisible, data } = state;
-    /** Nobody waits for the search: the machine may be back where it was. */
-    const elsewhere: ConnectionWay[] = [];
-    /** A stranger answers each search, and is asked no more often than the machine itself. */
-    const heard = new Set<string>();
-    let isSearching = false;
-    const isSought = ext.hasUploadGcode && ext.isInProcessing && ways.some(way => isIP(way.id));
-    const wasUsed = Object.values(usedDevices.value).some(({ snCode }) => snCode === ext.deviceInfo.snCode);
+  constructor(
+    private readonly ext: DeviceExtension,
+    private readonly state: ConnectorState,
+  ) {
+    this.ways = waysBackTo(ext);
+    this.elsewhere = new SearchElsewhere(ext, this.ways, () => this.tryNow());
+    this.mayHaveMoved = ext.hasUploadGcode && ext.isInProcessing && this.ways.some(({ id }) => isIP(id));
+  }
 
-    const isOver = () =>
-      own.signal.aborted ||
-      ext.connected ||
+  async run(connect: (ways: ConnectionWay[]) => Promise<DeviceExtension>): Promise<DeviceExtension | undefined> {
+    let triedAt = this.begunAt;
+    for (let attempt = 0; attempt < TRIES && !this.isOver(); attempt++) {
+      if (attempt > 0) await this.pause(triedAt + APART - performance.now());
+      if (this.isOver()) return undefined;
+      triedAt = performance.now();
+      try {
+        return await connect([...this.elsewhere.take(), ...this.ways]);
+      } catch (error) {
+        logger.warn('=> reconnect', attempt, error);
+        if (this.mayHaveMoved) void this.elsewhere.begin();
+      }
+    }
+    return undefined;
+  }
+
+  tryNow(): void {
+    this.endPause();
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    this.endPause();
+  }
+
+  private pause(time: number): Promise<void> {
+    return Promise.race([delay(Math.max(0, time)), new Promise<void>(resolve => (this.endPause = resolve))]);
+  }
+
+  private isOver(): boolean {
+    const { currentInstanceId, connectVisible, connectDeviceModalVisible, data } = this.state;
+    const { instanceId, connected } = this.ext;
+    return (
+      this.isStopped ||
+      this.ways.length === 0 ||
+      connected ||
       currentInstanceId.value !== instanceId ||
       connectVisible.value ||
       connectDeviceModalVisible.value ||
       data[instanceId]?.shouldTryConnect === false ||
-      performance.now() - begin > PATIENCE;
+      performance.now() - this.begunAt > PATIENCE
+    );
+  }
+}
 
-    const giveUp = () => {
-      ext.deviceInfo = { shouldTryConnect: false };
-      if (data[instanceId]) data[instanceId].shouldTryConnect = false;
-    };
+/** Brings the current machine back without a word, as soon as it can be reached again. */
+export const reconnecting = (state: ConnectorState, actions: Actions) => {
+  const { connectExt, connectExtByList, updateCurrentInstanceId } = actions;
+  /** One at a time. */
+  let search: Search | undefined;
 
+  function giveUp(ext: DeviceExtension): void {
+    ext.deviceInfo = { shouldTryConnect: false };
+    const record = state.data[ext.instanceId];
+    if (record) record.shouldTryConnect = false;
+  }
+
+  async function tryToConnectExt(ext: DeviceExtension, from: string): Promise<void> {
+    search?.stop();
+    const own = (search = new Search(ext, state));
+    const { id: extId, instanceId } = ext;
+    const options = { extId, from: from as ConnectOrigin, instanceId };
+    const { snCode } = ext.deviceInfo;
+    const needsHint = !Object.values(state.usedDevices.value).some(used => used.snCode === snCode);
     try {
-      let tried = begin;
-      for (let attempt = 0; ways.length && attempt < TRIES && !isOver(); attempt++) {
-        const rest = Math.max(0, tried + APART - performance.now());
-        if (attempt > 0) await Promise.race([pause(rest, own.signal), new Promise<void>(resolve => (wake = resolve))]);
-        if (isOver()) return;
-        tried = performance.now();
-        try {
-          const options = { extId, from: from as ConnectOrigin, instanceId };
-          const back = await connectExtByList([...elsewhere.splice(0), ...ways], options);
-          // The user may have chosen another one meanwhile.
-          if (currentInstanceId.value !== instanceId) return;
-          const hint = (isLater: boolean) => !wasUsed && showNetworkSetupHint(back, isLater);
-          await updateCurrentInstanceId(
-            back,
-            () => hint(false),
-            () => {
-              hint(true);
-              giveUp();
-            },
-            true,
-            false,
-          );
-          return;
-        } catch (error) {
-          logger.warn('=> reconnect', attempt, error);
-          if (!isSought || isSearching) continue;
-          isSearching = true;
-          const hear = (way: ConnectionWay) => {
-            elsewhere.push(way);
-            if (!heard.has(way.id)) wake();
-            heard.add(way.id);
-          };
-          void findElsewhere(ext, ways, hear).then(() => (isSearching = false));
-        }
-      }
+      const back = await own.run(ways => connectExtByList(ways, options));
+      // The user may have chosen another one meanwhile.
+      if (!back || state.currentInstanceId.value !== instanceId) return;
+      await updateCurrentInstanceId(back, {
+        closeDialogs: false,
+        onDone: () => needsHint && showNetworkSetupHint(back),
+        onCancel() {
+          if (needsHint) showNetworkSetupHint(back, { afterGuide: true });
+          giveUp(ext);
+        },
+      });
+    } catch (error) {
+      logger.warn('=> reconnect', error);
     } finally {
-      if (running === own) running = undefined;
+      if (search === own) search = undefined;
     }
   }
 
@@ -119,7 +132,7 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
     const { id: extId, instanceId, hasUploadGcode, isInProcessing } = ext;
     const { connectIdentity, type } = ext.deviceInfo;
     const isCurrent = instanceId === state.currentInstanceId.value;
-    const isLeft = state.data[instanceId]?.shouldTryConnect === false || (isCurrent && running);
+    const isLeft = state.data[instanceId]?.shouldTryConnect === false || (isCurrent && search);
     const isEarly = performance.now() - (followedAt.get(ext) ?? -Infinity) < APART;
     if (!hasUploadGcode || !isInProcessing || isLeft || isEarly) return;
     followedAt.set(ext, performance.now());
@@ -132,16 +145,12 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
   return {
     tryToConnectExt,
     followAgain,
-    stopReconnecting: (): void => running?.abort(),
+    stopReconnecting: (): void => search?.stop(),
     /** Something was plugged in: it may be the current machine, also when nobody looks for that any more. */
     tryAgainNow(): void {
       const ext = state.ext.value;
-      if (running) wake();
-      else if (ext && !ext.connected)
-        tryToConnectExt(ext, 'disConnect').catch((error: unknown) => logger.warn('=> reconnect', error));
+      if (search) search.tryNow();
+      else if (ext && !ext.connected) void tryToConnectExt(ext, 'disConnect');
     },
   };
 };
-
-const pause = (time: number, signal: AbortSignal) =>
-  Promise.race([delay(time), new Promise(done => signal.addEventListener('abort', done, { once: true }))]);

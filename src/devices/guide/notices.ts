@@ -57,7 +57,7 @@ export function configTaskAfterExtGuide(notice: MessageNotice, snCode: string, k
 }
 
 /** After the first connection of a machine. */
-export function showNetworkSetupHint(ext: DeviceExtension, afterGuide = false): void {
+export function showNetworkSetupHint(ext: DeviceExtension, { afterGuide = false } = {}): void {
   if (ext.disableGuideWifiNotify) return;
   const hint = createGuideWifiNotify({ t: translate, projectId: useProjectStore().projectID });
   if (afterGuide || ext.config.guideConfig)

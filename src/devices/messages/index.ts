@@ -76,8 +76,7 @@ export const deviceMessages: MessageHandlers = {
     for (const ext of extsOn(connectIdentity).filter(({ connected }) => connected)) {
       jobs()?.pauseTimer(ext);
       ext.onDisconnect(error);
-      if (ext.instanceId === connector.currentInstanceId)
-        connector.tryToConnectExt(ext, 'disConnect').catch(reason => logger.warn('=> reconnect', reason));
+      if (ext.instanceId === connector.currentInstanceId) void connector.tryToConnectExt(ext, 'disConnect');
     }
   },
   async [PROJECT_VIEW_EVENT.ReconnectDevice]({ data: { extInstanceId } }) {
@@ -117,7 +116,7 @@ export const deviceMessages: MessageHandlers = {
     if (extInstanceId === currentInstanceId) return void (await call());
     // A project that was opened anew may have found another machine.
     const ext = ExtManager.ext(extInstanceId) ?? (await connectAgain(extInstanceId));
-    await updateCurrentInstanceId(ext, call);
+    await updateCurrentInstanceId(ext, { onDone: call });
   },
   [PROJECT_VIEW_EVENT.CallProcessing]: ({ data: { extInstanceId, taskId = '' } }) =>
     jobs()?.callProcessing(extInstanceId, taskId),

@@ -41,7 +41,7 @@ export async function loadMachine(
     neighbours.materials.importProjectMaterial?.(materialsOf(device), true);
     // Without its machine, the project keeps what it has of it.
     if (!ext) return;
-    await neighbours.device.updateCurrentInstanceId?.(ext, undefined, undefined, false);
+    await neighbours.device.updateCurrentInstanceId?.(ext, { rebuildData: false });
     await takeSettings(ext, request);
   } catch (error) {
     logger.error('=> load project ext', error);
