@@ -1,7 +1,5 @@
 import { mergeWith } from 'lodash-es';
 import { watch } from 'vue';
-import { trackProcessingResult } from '@/platform/analytics/device-events';
-import { ga4ProcessingResult } from '@/platform/analytics/measurement';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import { PROCESSING_EVENT, PROCESSING_MODE } from '@/protocol/processing';
@@ -10,89 +8,51 @@ import { neighbours } from '@/project/neighbours';
 import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import type { ConnectorState, StatusRecord } from './connector-state';
+import { correctTime, followClock } from './job-clock';
 
 const { START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS, IDLE } = PROCESSING_EVENT;
 const ENDED: string[] = [CANCEL_PROCESS, FINISH_PROCESS, IDLE];
+
+const jobs = () => neighbours.job.useProcessingStore?.();
 
 /** The machine's state in the application's words. */
 const translate = ({ config }: DeviceExtension, status?: PROCESSING_EVENT): PROCESSING_EVENT | undefined =>
   (status && config.process.processingStateMap[status]) ?? status;
 
+async function callJobScreens({ instanceId }: DeviceExtension): Promise<void> {
+  await postMessageToMain(MAIN_PROCESS_EVENT.ChangeView, { id: useProjectStore().projectID });
+  const { taskId = '' } = jobs()?.data[instanceId] ?? {};
+  await jobs()?.callProcessing(instanceId, taskId);
+}
+
+async function showEndedJob(ext: DeviceExtension): Promise<void> {
+  if (ext.taskDetails?.processingData?.mode === PROCESSING_MODE.SCREEN_PRINT) {
+    ext.processing.enableDataSource = false;
+    if (ext.reactiveData.processing.visible) ext.postOriginGcode2GcodeViewer();
+    ext.updateLayerOrderData?.();
+    await callJobScreens(ext);
+  }
+  if ((ext.deviceInfo.taskList?.length ?? 0) > 1) await callJobScreens(ext);
+}
+
+/** A machine with a job of ours has changed its state. */
+async function followJob(ext: DeviceExtension, reported: PROCESSING_EVENT | undefined): Promise<void> {
+  followClock(ext, reported);
+  if (reported === IDLE || reported === FINISH_PROCESS)
+    await showEndedJob(ext).catch(error => logger.error('=> job screen', error));
+  const status = (reported && ext.handleProcessingTaskStatus?.(reported)) ?? reported;
+  if (!status) return;
+  const written = ext.generateProcessingTask(status).catch(error => logger.error('=> task list', error));
+  ext.pushProcessingStatusToMessageCenter(status);
+  // The list may be slow to answer: by then the next job may have begun.
+  if (ENDED.includes(status))
+    Object.assign(ext, { againProcess: false, hasUploadGcode: false, firstStartProcess: true });
+  await written;
+}
+
 /** Keeps what machines report, and lets the job's clock and screens follow. */
-export const followingStatus = (state: ConnectorState) => {
-  const { data, getExtById, currentInstanceId, ext: currentExt } = state;
-  const store = () => neighbours.job.useProcessingStore?.();
+export const followingStatus = ({ data, getExtById, currentInstanceId }: ConnectorState) => {
   const watched = new WeakSet<DeviceExtension>();
-
-  function trackResult(ext: DeviceExtension, result: 'cancel' | 'finish'): void {
-    const record = store()?.data[ext.instanceId];
-    const mark = result === 'cancel' ? 'hasTrackCancelEvent' : 'hasTrackFinishEvent';
-    if (!record || record[mark]) return;
-    record[mark] = true;
-    const { taskId, snCode } = ext.deviceInfo;
-    const timeUse = store()?.getRealTimeUse(ext);
-    const report = { result, timeUse, estimatedTime: record.totalTime, taskId, snCode };
-    trackProcessingResult(result, ext.deviceInfo as never, report);
-    ga4ProcessingResult(report as never);
-  }
-
-  function toggleTimer(status: PROCESSING_EVENT | undefined, ext = currentExt.value): void {
-    const jobs = store();
-    if (!ext || !status || !jobs) return;
-    const { snCode, taskId } = ext.deviceInfo;
-    // Someone else's job has no clock here.
-    if (ext.supportTaskId && taskId !== ext.taskManager.getTask(snCode).id) return;
-    const record = jobs.data[ext.instanceId];
-    if (status === START_PROCESS) {
-      if (record) Object.assign(record, { hasTrackCancelEvent: false, hasTrackFinishEvent: false });
-      jobs.setStartTimer(ext);
-    } else if (status === PAUSE_PROCESS) {
-      // The page may have begun only now.
-      if (record && !record.timer) {
-        jobs.setStartTimer(ext);
-        correctTime(ext).catch(error => logger.error('=> time of the job', error));
-      }
-      jobs.pauseTimer(ext);
-    } else if (status === CANCEL_PROCESS) {
-      jobs.pauseTimer(ext);
-      trackResult(ext, 'cancel');
-    } else if (status === FINISH_PROCESS) {
-      jobs.pauseTimer(ext);
-      jobs.handleFinish(ext);
-      trackResult(ext, 'finish');
-    }
-  }
-
-  async function callPreviewScreen(ext: DeviceExtension): Promise<void> {
-    await postMessageToMain(MAIN_PROCESS_EVENT.ChangeView, { id: useProjectStore().projectID });
-    const { taskId = '' } = store()?.data[ext.instanceId] ?? {};
-    await store()?.callProcessing(ext.instanceId, taskId);
-  }
-
-  async function showEndedJob(ext: DeviceExtension): Promise<void> {
-    if (ext.taskDetails?.processingData?.mode === PROCESSING_MODE.SCREEN_PRINT) {
-      ext.processing.enableDataSource = false;
-      if (ext.reactiveData.processing.visible) ext.postOriginGcode2GcodeViewer();
-      ext.updateLayerOrderData?.();
-      await callPreviewScreen(ext);
-    }
-    if ((ext.deviceInfo.taskList?.length ?? 0) > 1) await callPreviewScreen(ext);
-  }
-
-  /** A machine with a job of ours has changed its state. */
-  async function followJob(ext: DeviceExtension, reported: PROCESSING_EVENT | undefined): Promise<void> {
-    toggleTimer(reported, ext);
-    if (reported === IDLE || reported === FINISH_PROCESS)
-      await showEndedJob(ext).catch(error => logger.error('=> job screen', error));
-    const status = (reported && ext.handleProcessingTaskStatus?.(reported)) ?? reported;
-    if (!status) return;
-    const written = ext.generateProcessingTask(status).catch(error => logger.error('=> task list', error));
-    ext.pushProcessingStatusToMessageCenter(status);
-    // The list may be slow to answer: by then the next job may have begun.
-    if (ENDED.includes(status))
-      Object.assign(ext, { againProcess: false, hasUploadGcode: false, firstStartProcess: true });
-    await written;
-  }
 
   /** A machine may be at work before the last byte was confirmed, or before this page began: its clock begins then. */
   function watchUpload(ext: DeviceExtension): void {
@@ -130,16 +90,10 @@ export const followingStatus = (state: ConnectorState) => {
       mergeWith(data[instanceId], now, (_, value: unknown) => (Array.isArray(value) ? value : undefined));
     else {
       data[instanceId] = now;
-      store()?.addState(instanceId);
+      jobs()?.addState(instanceId);
     }
     if (report.currentStatus !== before && hasUploadGcode) await followJob(ext, translate(ext, report.currentStatus));
   }
 
-  async function correctTime(ext: DeviceExtension): Promise<void> {
-    const { time } = (await ext.correctionProcessingTime?.()) ?? { time: 0 };
-    const record = store()?.data[ext.instanceId];
-    if (time) record?.timer?.setStart(record.hasGenerateTotalTime, time);
-  }
-
-  return { updateCurrentData, toggleTimer, callPreviewScreen, correctTime };
+  return { updateCurrentData, correctTime };
 };

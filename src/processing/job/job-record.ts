@@ -3,22 +3,17 @@ import type { JobTimer } from './job-timer';
 
 /** What the page knows of a machine's job. */
 export interface JobRecord {
-  isPaused: boolean;
   /** The estimate in seconds; -1 while there is none. */
   totalTime: number;
   /** The duration that the screens and the countdown use; -1 while there is none. */
   hasGenerateTotalTime: number;
   hasCountTotalTime: boolean;
-  hasTrackFinishEvent: boolean;
-  hasTrackCancelEvent: boolean;
-  visible: boolean;
+  /** The end that was reported, once for each job. */
+  trackedResult?: 'cancel' | 'finish';
   /** The job is there: it can be framed, exported and started. */
   isCalculatedGCode: boolean;
   /** Why there is no job: the key of a text, or a sentence. */
   buildFailure: string;
-  isFinishProcessing: boolean;
-  isUploaded: boolean;
-  isCanceled: boolean;
   /** The step of the job screens; empty for the first. */
   stepName: string;
   gcodeExportVisible: boolean;
@@ -32,18 +27,12 @@ export interface JobRecord {
 }
 
 export const createJobRecord = (): JobRecord => ({
-  isPaused: false,
   totalTime: -1,
   hasGenerateTotalTime: -1,
   hasCountTotalTime: false,
-  hasTrackFinishEvent: false,
-  hasTrackCancelEvent: false,
-  visible: false,
+  trackedResult: undefined,
   isCalculatedGCode: false,
   buildFailure: '',
-  isFinishProcessing: false,
-  isUploaded: false,
-  isCanceled: false,
   stepName: '',
   gcodeExportVisible: false,
   taskId: '',
