@@ -11,7 +11,7 @@ import { MachinesAtWork } from './machines-at-work';
 import { NetworkDeviceManager, type NetworkWay } from './network/network-device-manager';
 import { type PortApis, type ProductData, SerialDeviceManager } from './serial/serial-device-manager';
 import { Speakers } from './speakers';
-import { hasJob } from './machine-state';
+import { hasJob } from './reported-runs';
 import { type MachineAtWork, Steering } from './steering';
 import { startUsbDetection } from './usb-detection';
 import { migrateUsedDevices, readUsedDevices } from './used-devices';

@@ -1,7 +1,8 @@
 import type { Print } from '@/protocol/machine-commands';
 import { type JobReport, jobStatus, type MachineReport } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
-import { hasJob, type MachineState } from './machine-state';
+import type { MachineState } from './machine-state';
+import { hasJob } from './reported-runs';
 
 const { CANCEL_PROCESS, IDLE } = PROCESSING_EVENT;
 

@@ -1,6 +1,7 @@
 import { quote } from '@/protocol/machine-commands';
 import { type MachineOrders, type MachineReport, type OrderName, REFUSES } from '@/protocol/machine-orders';
-import { isBrake, MachineState, PATIENCE, TICK } from './machine-state';
+import { isBrake } from './brake';
+import { MachineState, PATIENCE, TICK } from './machine-state';
 
 export interface MachineLine {
   /** Gives the answer, or nothing when there is none in time; fails without a connection. */

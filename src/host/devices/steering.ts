@@ -8,9 +8,11 @@ import {
 } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
+import { isBrake } from './brake';
 import type { MachineMessage } from './framing';
 import { jobNews, toJobReport } from './job-news';
-import { isBrake, isFraming, MachineState } from './machine-state';
+import { MachineState } from './machine-state';
+import { isFraming } from './reported-runs';
 import { type MachineLine, SteeredMachine } from './steered-machine';
 
 /** From one try to bring a lost machine back to the next: first one, then up to three times as long. */
