@@ -20,7 +20,8 @@ import {
   type StoredBatch,
   type WriteOptions,
 } from './data/stored-form';
-import { contentsOf, type RowContents, type RowJob, type StoredLedger } from './data/ledger';
+import type { RowJob, StoredLedger } from './data/ledger';
+import { contentsOf, type RowContents } from './data/row-matcher';
 import { readLedger } from './data/stored-ledger';
 import { findExchanged, writeRowNumbers, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';

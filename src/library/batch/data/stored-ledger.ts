@@ -1,5 +1,6 @@
 import { isPlainRecord } from '@/canvas/model/deep-copy';
-import { contentsOf, type Piece, type RowContents, type Series, type StoredLedger } from './ledger';
+import type { Piece, Series, StoredLedger } from './ledger';
+import { contentsOf, type RowContents } from './row-matcher';
 import type { BatchTable } from './table';
 
 // Files come from anywhere: what isn't as expected is left out.
