@@ -164,7 +164,7 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     );
     const photo = await randomPhoto(random);
     const framingSettings = { mode: random.pick([FRAMING_MODE.OUTLINE, undefined]) };
-    const { job, framing } = await writeJob(canvas, records, workpiece, framingSettings, photo);
+    const { job, framing } = await writeJob(canvas, records, { workpiece, framing: framingSettings, photo });
     const burns = job.steps.filter(({ power }) => power > 0);
     const burnsOf = ({ power }: { power: number }) => burns.filter(burn => burn.power === 10 * power);
     const idsOf = (kind: Kind) => shapes.filter((_, at) => kinds[at] === kind).map(({ id }) => id);
@@ -234,7 +234,7 @@ it('cuts each line of any shape, half the width of the cut beside it at most', a
     const kerfDistance = random.between(0.05, 0.25);
     const customize = { ...laserValues[VECTOR_CUTTING], enableKerf: true, kerfDistance, common_edge: random.chance() };
     const record = { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } };
-    const { job } = await writeJob(canvas, { a: record, b: record }, WORKPIECES.flat(random));
+    const { job } = await writeJob(canvas, { a: record, b: record }, { workpiece: WORKPIECES.flat(random) });
     const burns = job.steps.filter(({ power }) => power > 0);
     const svg = svgOf(canvas, ['a', 'b']);
     const around = await drawSvg(svg, { stroke: '#000', width: kerfDistance + 0.2 });
@@ -289,7 +289,7 @@ it('cuts parts and holes that measure what was drawn', async () => {
         return [id, { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } }];
       }),
     );
-    const { job } = await writeJob(canvas, records, WORKPIECES.flat(random));
+    const { job } = await writeJob(canvas, records, { workpiece: WORKPIECES.flat(random) });
     const stays = emptyMask();
     for (const { id } of parts)
       (await drawSvg(svgOf(canvas, [id]), { fill: '#000' })).forEach((on, at) => (stays[at] ^= on));
@@ -318,7 +318,7 @@ it.each(Object.keys(WORKPIECES))(
     const kind = FILL_VECTOR_ENGRAVING;
     const record = { processingType: kind, data: { [kind]: { parameter: { customize: laserValues[kind] } } } };
     const workpiece = WORKPIECES[name]({ pick: ([first]: unknown[]) => first } as Random);
-    const { job } = await writeJob(canvas, Object.fromEntries(shapes.map(({ id }) => [id, record])), workpiece);
+    const { job } = await writeJob(canvas, Object.fromEntries(shapes.map(({ id }) => [id, record])), { workpiece });
     const burns = job.steps.filter(({ power }) => power > 0);
     expect(boundsOf(burns).map(Math.round)).toEqual([30, 20, 46, 31]);
     const length = burns.reduce((sum, { fromX, x }) => sum + Math.abs(x - fromX), 0);
@@ -333,7 +333,7 @@ it('burns no colour plates one over the other', async () => {
   canvas.importDisplayJSON(plates.map(plate => ({ ...plate, type: 'RECT', width: 9, height: 9 })) as never);
   const kind = FILL_VECTOR_ENGRAVING;
   const record = { processingType: kind, data: { [kind]: { parameter: { customize: laserValues[kind] } } } };
-  const write = () => writeJob(canvas, { 0: record, 1: record }, FLAT, {}, undefined, PROCESSING_MODE.SCREEN_PRINT);
+  const write = () => writeJob(canvas, { 0: record, 1: record }, { mode: PROCESSING_MODE.SCREEN_PRINT });
   await expect(write()).rejects.toThrow('ext.one_layer');
   canvas.getElementById('1')!.visible = false;
   await expect(write()).resolves.toBeDefined();

@@ -77,7 +77,7 @@ it.each([MACHINES[0], MACHINES[2]])('cuts what was nested, with $extId as it com
     await leadLines?.generateAuto(ids, { tangentLineType: TangentLineType.OUTSIDE, length: 2 });
     const leadInsOf: JobSource['leadInsOf'] = (...cut) => leadLines?.linesToCut(...cut).lines ?? new Map();
     const piece = { ...FLAT, params: { ...FLAT.params, area: { x: 0, y: 0, ...area } }, leadInsOf };
-    const { job } = await writeJob(canvas, source.getProcessingData(), piece);
+    const { job } = await writeJob(canvas, source.getProcessingData(), { workpiece: piece });
 
     const burns = job.steps.filter(({ power }) => power > 0);
     const boxOf = (element: SceneElement): Box => {
@@ -136,7 +136,7 @@ it('cuts into no copy that was laid beside a lead line later', async () => {
     isAll = found.isAll;
     return found.lines;
   };
-  const { job } = await writeJob(canvas, records, { ...FLAT, leadInsOf });
+  const { job } = await writeJob(canvas, records, { workpiece: { ...FLAT, leadInsOf } });
   expect(isAll).toBe(false);
   const burns = job.steps.filter(({ power }) => power > 0);
   const depths = places.flatMap(({ x, y }) =>

@@ -63,14 +63,31 @@ const follow = (file: string, { diameter }: Workpiece) => {
   return { steps, clock, seconds };
 };
 
+interface Photo {
+  element: Partial<JobElement>;
+  png: Buffer;
+}
+
+/** A canvas without a page has no pictures. */
+function addPhoto(folder: string, { element, png }: Photo): void {
+  const manifest = join(folder, 'manifest.json');
+  const job = JSON.parse(readFileSync(manifest, 'utf8')) as JobManifest;
+  writeFileSync(manifest, JSON.stringify({ ...job, elements: [...job.elements, element] }));
+  writeFileSync(join(folder, 'photo.png'), png);
+}
+
+interface JobOptions {
+  workpiece?: Workpiece;
+  framing?: FramingSettings;
+  photo?: Photo;
+  mode?: string;
+}
+
 /** Writes these elements' job and its framing as a machine's page does, computes both and follows the machine. */
 export const writeJob = async (
   canvas: QCanvas,
   records: Record<string, object>,
-  workpiece: Workpiece = FLAT,
-  framing: FramingSettings = {},
-  photo?: { element: Partial<JobElement>; png: Buffer },
-  mode: string = PROCESSING_MODE.LASER_PLANE,
+  { workpiece = FLAT, framing = {}, photo, mode = PROCESSING_MODE.LASER_PLANE }: JobOptions = {},
 ) => {
   const root = mkdtempSync(join(tmpdir(), 'loomwork-piece-'));
   const fileHelper = { exactWriteFile: async (path: string, text: string) => writeFileSync(join(root, path), text) };
@@ -97,13 +114,8 @@ export const writeJob = async (
   const inputDir = join(root, 'job');
   for (const [name, content] of Object.entries(workpiece.files))
     writeFileSync(join(inputDir, name), JSON.stringify(content));
-  if (photo) {
-    // A canvas without a page has no pictures.
-    const manifest = join(inputDir, 'manifest.json');
-    const job = JSON.parse(readFileSync(manifest, 'utf8')) as JobManifest;
-    writeFileSync(manifest, JSON.stringify({ ...job, elements: [...job.elements, photo.element] }));
-    writeFileSync(join(inputDir, 'photo.png'), photo.png);
-  }
+  if (photo) addPhoto(inputDir, photo);
+
   const run = async (name: string, funcName?: string) => {
     const outputFile = join(root, name);
     const result = (await createMethods({ ...kvq }).genGCode({ inputDir, outputFile, funcName })) as JobResult;
