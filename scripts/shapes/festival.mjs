@@ -53,34 +53,34 @@ export const snowflake = () =>
     ],
     { tip: disc(0, 0, 1.7) },
   );
-const snowflakes = () => [
-  flake([
+const snowflakes = () => ({
+  twoBranches: flake([
     [11, 6],
     [6, 4],
   ]),
-  flake([
+  threeBranches: flake([
     [12, 5],
     [8, 5],
     [4, 3],
   ]),
-  flake(
+  solidMiddle: flake(
     [
       [13, 4],
       [9, 6.5],
     ],
     { middle: solid(4) },
   ),
-  flake([[10, 7]], { middle: hexagon(7, 1.4) }),
-  snowflake(),
-  flake(
+  hexagon: flake([[10, 7]], { middle: hexagon(7, 1.4) }),
+  beads: snowflake(),
+  smallHexagon: flake(
     [
       [13, 4.5],
       [9, 4.5],
     ],
     { middle: hexagon(6.5, 1.3) },
   ),
-  flake([[11, 5.5]], { tip: regular(4, 2.4, 0), middle: rosette }),
-  flake(
+  rosette: flake([[11, 5.5]], { tip: regular(4, 2.4, 0), middle: rosette }),
+  fine: flake(
     [
       [14, 4],
       [10.6, 5],
@@ -88,47 +88,47 @@ const snowflakes = () => [
     ],
     { width: 1.2 },
   ),
-  flake(
+  thick: flake(
     [
       [9, 8],
       [14, 4],
     ],
     { width: 2 },
   ),
-  flake(
+  steepBranches: flake(
     [
       [12, 6, 45],
       [7, 5, 45],
     ],
     { middle: solid(3) },
   ),
-  flake(
+  flatBranches: flake(
     [
       [13, 5, 75],
       [8, 6, 75],
     ],
     { width: 1.4 },
   ),
-  flake([[10, 5]], { arms: 8, width: 1.4 }),
-  flake([[12, 4]], { arms: 12, width: 1.2, middle: whole => whole.add(disc(0, 0, 5)) }),
-  flake([[12, 5.5]], { tip: star(6, 2.6, 1.2), middle: hexagon(5, 1.3) }),
-  flake(
+  eightArms: flake([[10, 5]], { arms: 8, width: 1.4 }),
+  twelveArms: flake([[12, 4]], { arms: 12, width: 1.2, middle: whole => whole.add(disc(0, 0, 5)) }),
+  starTips: flake([[12, 5.5]], { tip: star(6, 2.6, 1.2), middle: hexagon(5, 1.3) }),
+  starMiddle: flake(
     [
       [13.5, 4],
       [9.5, 4],
     ],
     { middle: whole => whole.add(star(6, 8, 4)) },
   ),
-  flake([[11, 5]], { tip: heartAt(4.6).move(0, 1), middle: whole => whole.add(heartAt(6).around(6, 30)) }),
-  flake([[12, 5]], { middle: whole => whole.add(ring(10, 1.3)) }),
-  flake(
+  hearts: flake([[11, 5]], { tip: heartAt(4.6).move(0, 1), middle: whole => whole.add(heartAt(6).around(6, 30)) }),
+  ring: flake([[12, 5]], { middle: whole => whole.add(ring(10, 1.3)) }),
+  crossedHexagon: flake(
     [
       [14, 4],
       [6, 5],
     ],
     { middle: whole => whole.add(regular(6, 12, 0).cut(regular(6, 10.6, 0))) },
   ),
-];
+});
 
 const cap = box(5, 3.4, 0.6, 0, -16.6).add(ring(2.4, 0.95).move(0, -19.4));
 const bauble = pattern =>
@@ -145,23 +145,23 @@ const zigzag = (y, size, count = 9) =>
 const row = (piece, y, count, step) =>
   union(Array.from({ length: count }, (_, i) => piece.move((i - (count - 1) / 2) * step, y)));
 const long = path('M0-17C4-9 9-5 9 1C9 7 4 11 0 19C-4 11-9 7-9 1C-9-5-4-9 0-17Z');
-const baubles = () => [
-  bauble(bands(-5, 5).add(row(disc(0, 0, 1.7), 0, 6, 5))),
-  bauble(bands(-7, 7).add(zigzag(0, 3.4))),
-  bauble(star(6, 10, 5).cut(star(6, 7.4, 3.7))),
-  bauble(flake([[6, 4]], { width: 1.8 }).scale(0.62)),
-  bauble(bands(-6, 6).add(row(star(5, 3, 1.4), 0.4, 5, 6.4))),
-  bauble(heartAt(13).move(0, 6.4)),
-  bauble(leaf(12, 4).around(8)),
-  bauble(union([-10, -5, 0, 5, 10].map(x => stroke(`M0-16C${x * 1.5}-8 ${x * 1.5} 8 0 16`, 0.95)))),
-  long
+const baubles = () => ({
+  dots: bauble(bands(-5, 5).add(row(disc(0, 0, 1.7), 0, 6, 5))),
+  zigzag: bauble(bands(-7, 7).add(zigzag(0, 3.4))),
+  star: bauble(star(6, 10, 5).cut(star(6, 7.4, 3.7))),
+  snowflake: bauble(flake([[6, 4]], { width: 1.8 }).scale(0.62)),
+  stars: bauble(bands(-6, 6).add(row(star(5, 3, 1.4), 0.4, 5, 6.4))),
+  heart: bauble(heartAt(13).move(0, 6.4)),
+  blossom: bauble(leaf(12, 4).around(8)),
+  segments: bauble(union([-10, -5, 0, 5, 10].map(x => stroke(`M0-16C${x * 1.5}-8 ${x * 1.5} 8 0 16`, 0.95)))),
+  drop: long
     .cut(box(40, 1, 0, 0, -3).add(box(40, 1, 0, 0, 5), row(regular(4, 2, 0), 1, 3, 5.4)))
     .add(ring(2.2, 0.95).move(0, -18.6)),
-  long
+  broadDrop: long
     .scale(1.35, 0.86)
     .cut(star(4, 9, 2.6))
     .add(ring(2.2, 0.95).move(0, -16)),
-];
+});
 
 const tree = tiers =>
   union(
@@ -179,9 +179,9 @@ const plainTree = polygon([
   [14, 13],
   [-14, 13],
 ]);
-const trees = () => [
-  tree(3).add(box(4, 7, 0, 0, 11.4), star(5, 4, 1.7).move(0, -18)),
-  plainTree
+const trees = () => ({
+  fir: tree(3).add(box(4, 7, 0, 0, 11.4), star(5, 4, 1.7).move(0, -18)),
+  starry: plainTree
     .cut(
       star(5, 2.6, 1.2).move(0, -6),
       star(5, 2.8, 1.3).move(-4, 2),
@@ -190,27 +190,28 @@ const trees = () => [
       disc(-6, 8.4, 1.2),
     )
     .add(trunk),
-  plainTree
+  garlands: plainTree
     .cut(...[-8, -2, 4, 9].map((y, i) => stroke(`M${-18} ${y - 1}Q0 ${y + 5 + i} 18 ${y - 3}`, 1)))
     .add(trunk, star(5, 3.6, 1.6).move(0, -18.6)),
-  union(Array.from({ length: 8 }, (_, i) => box(4 + i * 3.4, 2.4, 1.1, 0, -13 + i * 3.8))).add(
+  planks: union(Array.from({ length: 8 }, (_, i) => box(4 + i * 3.4, 2.4, 1.1, 0, -13 + i * 3.8))).add(
     box(1.3, 32, 0, 0, 0),
     star(5, 3.6, 1.6).move(0, -18),
   ),
-  stroke('M0-16C9-12-9-10 0-8C13-5-13-2 0 0C17 3-17 7 0 9C12 11 8 13 3 14', 1.6).add(star(5, 4, 1.8).move(0, -18)),
-  plainTree
+  ribbon: stroke('M0-16C9-12-9-10 0-8C13-5-13-2 0 0C17 3-17 7 0 9C12 11 8 13 3 14', 1.6).add(
+    star(5, 4, 1.8).move(0, -18),
+  ),
+  framedTwig: plainTree
     .cut(plainTree.scale(0.82).move(0, 0.6))
     .add(sprig({ height: 23, pairs: 5, size: 8, width: 2.4, angle: 62 }).move(0, 12.5), trunk),
-];
+});
 
-const stars = () => [
-  star(5, 18, 7.4)
+const stars = () => ({
+  nested: star(5, 18, 7.4)
     .cut(star(5, 14.4, 5.9))
     .add(star(5, 11, 4.5)),
-  star(8, 18, 7).cut(star(8, 5.4, 3.4)),
-  star(4, 18, 4).add(star(4, 11, 3.4, -45)),
-  // Moravian, from slim points.
-  polygon([
+  hollow: star(8, 18, 7).cut(star(8, 5.4, 3.4)),
+  morningStar: star(4, 18, 4).add(star(4, 11, 3.4, -45)),
+  moravian: polygon([
     [0, 0],
     [3.2, -6],
     [0, -18],
@@ -218,9 +219,11 @@ const stars = () => [
   ])
     .around(8)
     .cut(box(0.85, 12, 0, 0, -9.4).around(8)),
-  star(5, 9, 3.8).move(11, -8).add(stroke('M7-4C-2-2-10 5-16 14M4-8C-4-7-12-3-18 5M10-1C5 2-1 9-4 17', 1.5)),
-  star(6, 18, 10.4).cut(star(6, 15.6, 9).cut(star(6, 14.2, 8.2)), disc(0, 0, 3)),
-];
+  shootingStar: star(5, 9, 3.8)
+    .move(11, -8)
+    .add(stroke('M7-4C-2-2-10 5-16 14M4-8C-4-7-12-3-18 5M10-1C5 2-1 9-4 17', 1.5)),
+  sixPointed: star(6, 18, 10.4).cut(star(6, 15.6, 9).cut(star(6, 14.2, 8.2)), disc(0, 0, 3)),
+});
 
 const bell = path('M0-14C-8-14-9-6-10 1C-10.600 5-14 7-14 10H14C14 7 10.600 5 10 1C9-6 8-14 0-14Z').add(
   disc(0, 12, 3.2),
@@ -319,9 +322,9 @@ const snowman = disc(0, 9, 9.4)
     disc(0, 9, 1),
     disc(0, 13, 1),
   );
-const winter = () => [
+const winter = () => ({
   bell,
-  bell.cut(box(40, 1, 0, 0, 4.4), stroke('M-6 0Q0-4 6 0', 1)),
+  decoratedBell: bell.cut(box(40, 1, 0, 0, 4.4), stroke('M-6 0Q0-4 6 0', 1)),
   candle,
   gift,
   sock,
@@ -329,17 +332,17 @@ const winter = () => [
   cookie,
   reindeer,
   snowman,
-];
+});
 
 const egg = path('M0-18C7-18 13-6 13 4A13 13 0 0 1-13 4C-13-6-7-18 0-18Z');
 const decorated = pattern => egg.cut(pattern.meet(egg.grow(-1.5)));
-const eggs = () => [
-  decorated(bands(-7, -1, 5).add(row(disc(0, 0, 1.4), -4, 5, 4.4), row(disc(0, 0, 1.4), 8.6, 5, 4.6))),
-  decorated(zigzag(-6, 2.2, 12).add(zigzag(0, 2.2, 12), zigzag(6, 2.2, 12))),
-  decorated(bands(-6, 6).add(row(flower(5, 4.4, 3.4, 1), 0.2, 3, 9))),
-  decorated(flower(8, 9, 4, 2).move(0, 1)),
-  decorated(bands(-8, 8).add(row(leaf(9, 3.6), 4.6, 5, 5))),
-  decorated(
+const eggs = () => ({
+  dots: decorated(bands(-7, -1, 5).add(row(disc(0, 0, 1.4), -4, 5, 4.4), row(disc(0, 0, 1.4), 8.6, 5, 4.6))),
+  zigzags: decorated(zigzag(-6, 2.2, 12).add(zigzag(0, 2.2, 12), zigzag(6, 2.2, 12))),
+  flowers: decorated(bands(-6, 6).add(row(flower(5, 4.4, 3.4, 1), 0.2, 3, 9))),
+  flower: decorated(flower(8, 9, 4, 2).move(0, 1)),
+  leaves: decorated(bands(-8, 8).add(row(leaf(9, 3.6), 4.6, 5, 5))),
+  spots: decorated(
     union(
       [
         [-5, -8],
@@ -353,13 +356,13 @@ const eggs = () => [
       ].map(([x, y], i) => disc(x, y, 1.3 + (i % 3) * 0.5)),
     ),
   ),
-  egg.cut(
+  cracked: egg.cut(
     line(
       Array.from({ length: 11 }, (_, i) => [-15 + i * 3, i % 2 ? 2.6 : -1.6]),
       1.2,
     ),
   ),
-];
+});
 const rabbit = union([ellipse(0, 8, 10, 9), ellipse(-4, -9, 3, 9).turn(-8), ellipse(4, -9, 3, 9).turn(8)]).cut(
   disc(-3.4, 6, 1),
   disc(3.4, 6, 1),
@@ -396,13 +399,13 @@ const even = (outline, count) => {
   });
   return outline.cut(union(stops));
 };
-const hearts = () => [
-  heart(36).cut(heart(29).move(0, -0.4)).add(heart(21).move(0, -0.6)),
-  even(heart(36), 30),
-  heart(36)
+const hearts = () => ({
+  nested: heart(36).cut(heart(29).move(0, -0.4)).add(heart(21).move(0, -0.6)),
+  dotted: even(heart(36), 30),
+  flower: heart(36)
     .cut(heart(30).cut(heart(27.6)))
     .cut(flower(6, 7, 4.4, 1.5).move(0, -2)),
-  heart(30).add(
+  arrow: heart(30).add(
     line(
       [
         [-20, 12],
@@ -437,8 +440,8 @@ const hearts = () => [
       1.3,
     ),
   ),
-  heart(24).move(-6, 3).cut(heart(20).move(7, -4)).add(heart(18).move(7, -4)),
-  heart(36).cut(
+  pair: heart(24).move(-6, 3).cut(heart(20).move(7, -4)).add(heart(18).move(7, -4)),
+  woven: heart(36).cut(
     union(
       [-12, -6, 0, 6, 12].flatMap(at => [
         line(
@@ -458,7 +461,7 @@ const hearts = () => [
       ]),
     ).meet(heart(31)),
   ),
-  heart(34)
+  lock: heart(34)
     .cut(
       disc(0, -4, 3.4),
       polygon([
@@ -469,14 +472,14 @@ const hearts = () => [
       ]),
     )
     .add(stroke('M-7-11V-16A7 7 0 0 1 7-16V-11', 2.4)),
-  heartAt(17)
+  fourTogether: heartAt(17)
     .around(4, 45)
     .cut(disc(0, 0, 1.2)),
-  union([heart(15).move(-11, 3), heart(15).move(11, 3), heart(20).move(0, -5)]).add(
+  threeBound: union([heart(15).move(-11, 3), heart(15).move(11, 3), heart(20).move(0, -5)]).add(
     stroke('M-11 8Q0 16 11 8', 1.2),
     stroke('M0 3V12', 1.2),
   ),
-];
+});
 
 const pumpkin = union([
   ellipse(-9, 3, 8, 11),
@@ -528,14 +531,14 @@ const hat = path('M-19 12C-12 9-9 9-8 8L-1-13L7-17L4-10L9 8C11 9 14 9 19 12C10 1
     box(5, 3, 0, 0, 7.6).cut(box(3, 1.4, 0, 0, 7.6)),
   ),
 );
-const autumn = () => [
-  pumpkin.cut(stroke('M-4-7C-7 0-7 6-4 13M4-7C7 0 7 6 4 13', 0.95)),
-  pumpkin.cut(face),
+const autumn = () => ({
+  pumpkin: pumpkin.cut(stroke('M-4-7C-7 0-7 6-4 13M4-7C7 0 7 6 4 13', 0.95)),
+  pumpkinFace: pumpkin.cut(face),
   bat,
   ghost,
   cobweb,
   hat,
-  polygon([
+  coffin: polygon([
     [-9, -12],
     [9, -12],
     [14, -4],
@@ -543,7 +546,7 @@ const autumn = () => [
     [-12, 17],
     [-14, -4],
   ]).cut(box(2, 14, 0, 0, 1), box(9, 2, 0, 0, -2.6)),
-];
+});
 
 const balloon = path('M0-17C8-17 12-11 12-5C12 2 5 9 0 11C-5 9-12 2-12-5C-12-11-8-17 0-17Z')
   .add(
@@ -613,22 +616,22 @@ const lantern = ellipse(0, 0, 14, 10)
   );
 const tag = (shape, hole = disc(0, -13, 1.7)) => shape.cut(hole);
 const label = path('M-10-10L-5-17H5L10-10V17H-10Z').soften(0.8);
-const parties = () => [
-  balloon.add(string).cut(disc(0, -40, 0.1)),
-  union([
+const parties = () => ({
+  balloon: balloon.add(string).cut(disc(0, -40, 0.1)),
+  balloons: union([
     balloon.scale(0.62).turn(-14).move(-10, -4),
     balloon.scale(0.68).move(0, -9),
     balloon.scale(0.62).turn(14).move(10, -4),
     stroke('M-8 4C-6 10-2 14 0 19M0-1V19M8 4C6 10 2 14 0 19', 0.95),
   ]),
-  burst(16, 17, 12),
-  burst(8, 17).add(burst(8, 13).turn(22.5), star(8, 6.4, 4)),
+  firework: burst(16, 17, 12),
+  denseFirework: burst(8, 17).add(burst(8, 13).turn(22.5), star(8, 6.4, 4)),
   cake,
-  pennants(6),
+  pennants: pennants(6),
   lantern,
-  tag(label.cut(heartAt(11).move(0, 8))),
-  tag(label.cut(star(5, 6, 2.6).move(0, 3))),
-  tag(
+  heartTag: tag(label.cut(heartAt(11).move(0, 8))),
+  starTag: tag(label.cut(star(5, 6, 2.6).move(0, 3))),
+  snowflakeTag: tag(
     label.cut(
       flake(
         [
@@ -641,13 +644,12 @@ const parties = () => [
         .move(0, 3),
     ),
   ),
-  tag(disc(0, 0, 17).cut(ring(15, 1)), disc(0, -10.6, 1.7)),
-  tag(
+  roundTag: tag(disc(0, 0, 17).cut(ring(15, 1)), disc(0, -10.6, 1.7)),
+  scallopedTag: tag(
     curve(angle => 16 + 1.4 * Math.cos((angle * 16 * Math.PI) / 180), 900),
     disc(0, -11, 1.7),
   ).cut(heartAt(13).move(0, 8)),
-  // Rings, a cup and a hat for the day.
-  ring(9.6, 2.2)
+  weddingRings: ring(9.6, 2.2)
     .move(-5.6, 4)
     .add(
       ring(9.6, 2.2).move(5.6, 4),
@@ -658,7 +660,7 @@ const parties = () => [
         [-5.6, -3],
       ]),
     ),
-  path('M-9-17H9L7-3C6 1 3 2 1 2.400V12H6V15H-6V12H-1V2.400C-3 2-6 1-7-3Z').cut(
+  cup: path('M-9-17H9L7-3C6 1 3 2 1 2.400V12H6V15H-6V12H-1V2.400C-3 2-6 1-7-3Z').cut(
     line(
       [
         [-8, -10],
@@ -667,7 +669,7 @@ const parties = () => [
       0.95,
     ),
   ),
-  polygon([
+  partyHat: polygon([
     [0, -15],
     [10, 16],
     [-10, 16],
@@ -684,18 +686,18 @@ const parties = () => [
       ),
     )
     .add(star(4, 4.6, 1.8).move(0, -16), box(23, 2.6, 1, 0, 16)),
-];
+});
 
-export const festival = () => [
-  ...snowflakes(),
-  ...baubles(),
-  ...trees(),
-  ...stars(),
-  ...winter(),
-  ...eggs(),
-  rabbit,
-  chick,
-  ...hearts(),
-  ...autumn(),
-  ...parties(),
-];
+export const festival = () =>
+  [
+    snowflakes(),
+    baubles(),
+    trees(),
+    stars(),
+    winter(),
+    eggs(),
+    { rabbit, chick },
+    hearts(),
+    autumn(),
+    parties(),
+  ].flatMap(Object.values);

@@ -86,196 +86,192 @@ const living = (width, height, cut, gap, step) => {
   return union(parts).meet(box(width, height + 2));
 };
 
-export const parts = () => [
-  washer(3, 9),
-  washer(4, 12),
-  washer(5, 15),
-  washer(6, 18),
-  washer(8, 24),
-  gear(12, 1.5, 5),
-  gear(16, 1.5, 5),
-  gear(20, 1.5, 5),
-  gear(24, 1.5, 6),
-  gear(32, 1.5, 6, 5),
-  gear(40, 1.5, 8, 6),
-  gear(48, 1, 6, 6),
-  ratchet(16, 20, 4, 6),
-  path('M-4-3C2-8 12-9 22-4L20 2C12-2 6 0 3 4A5 5 0 0 1-4-3Z').cut(hole(4)),
-  // Straight, angled and crossed plates.
-  box(60, 14, 6.9).cut(hole(4, -23), hole(4, -8), hole(4, 8), hole(4, 23)),
-  box(80, 14, 6.9).cut(slot(30, M[4], -17), slot(30, M[4], 17)),
-  polygon([
-    [0, 0],
-    [50, 0],
-    [50, 14],
-    [14, 14],
-    [14, 50],
-    [0, 50],
-  ])
-    .soften(2, 4)
-    .cut(hole(4, 7, 7), hole(4, 25, 7), hole(4, 43, 7), hole(4, 7, 25), hole(4, 7, 43)),
-  box(60, 14)
-    .add(box(14, 44, 0, 0, 15))
-    .soften(2, 4)
-    .cut(hole(4, -23), hole(4), hole(4, 23), hole(4, 0, 15), hole(4, 0, 30)),
-  polygon([
-    [0, 0],
-    [50, 0],
-    [0, 50],
-  ])
-    .soften(2, 0.01)
-    .cut(hole(4, 8, 8), hole(4, 32, 8), hole(4, 8, 32), disc(17, 17, 5)),
-  box(60, 14)
-    .add(box(14, 60))
-    .soften(2, 4)
-    .cut(hole(4), hole(4, -23), hole(4, 23), hole(4, 0, -23), hole(4, 0, 23)),
-  // Flanges and holders.
-  box(40, 40, 4).cut(disc(0, 0, 8), fourHoles(4, 28)),
-  disc(0, 0, 25).cut(disc(0, 0, 8), hole(4, 0, -17).around(4, 45)),
-  disc(0, 0, 30).cut(disc(0, 0, 11), hole(5, 0, -21).around(6)),
-  box(42.3, 42.3, 4).cut(disc(0, 0, 11.1), fourHoles(3, 31)),
-  box(60, 30, 6).cut(disc(0, 0, 11), hole(5, -23), hole(5, 23)),
-  disc(0, 0, 17)
-    .add(box(56, 12, 5.9))
-    .soften(0.01, 3)
-    .cut(disc(0, 0, 11), hole(4, -22), hole(4, 22)),
-  // Levers, cranks and joints.
-  disc(-22, 0, 10)
-    .add(
-      disc(22, 0, 6),
-      polygon([
-        [-22, -9.8],
-        [22, -5.8],
-        [22, 5.8],
-        [-22, 9.8],
-      ]),
-    )
-    .cut(hole(8, -22), hole(4, 22)),
-  disc(0, 0, 9)
-    .add(
-      disc(34, -16, 6),
-      disc(34, 16, 6),
+export const parts = () =>
+  Object.values({
+    washerM3: washer(3, 9),
+    washerM4: washer(4, 12),
+    washerM5: washer(5, 15),
+    washerM6: washer(6, 18),
+    washerM8: washer(8, 24),
+    gear12: gear(12, 1.5, 5),
+    gear16: gear(16, 1.5, 5),
+    gear20: gear(20, 1.5, 5),
+    gear24: gear(24, 1.5, 6),
+    gear32: gear(32, 1.5, 6, 5),
+    gear40: gear(40, 1.5, 8, 6),
+    fineGear48: gear(48, 1, 6, 6),
+    ratchet: ratchet(16, 20, 4, 6),
+    pawl: path('M-4-3C2-8 12-9 22-4L20 2C12-2 6 0 3 4A5 5 0 0 1-4-3Z').cut(hole(4)),
+    straightPlate: box(60, 14, 6.9).cut(hole(4, -23), hole(4, -8), hole(4, 8), hole(4, 23)),
+    slottedPlate: box(80, 14, 6.9).cut(slot(30, M[4], -17), slot(30, M[4], 17)),
+    anglePlate: polygon([
+      [0, 0],
+      [50, 0],
+      [50, 14],
+      [14, 14],
+      [14, 50],
+      [0, 50],
+    ])
+      .soften(2, 4)
+      .cut(hole(4, 7, 7), hole(4, 25, 7), hole(4, 43, 7), hole(4, 7, 25), hole(4, 7, 43)),
+    teePlate: box(60, 14)
+      .add(box(14, 44, 0, 0, 15))
+      .soften(2, 4)
+      .cut(hole(4, -23), hole(4), hole(4, 23), hole(4, 0, 15), hole(4, 0, 30)),
+    cornerPlate: polygon([
+      [0, 0],
+      [50, 0],
+      [0, 50],
+    ])
+      .soften(2, 0.01)
+      .cut(hole(4, 8, 8), hole(4, 32, 8), hole(4, 8, 32), disc(17, 17, 5)),
+    crossPlate: box(60, 14)
+      .add(box(14, 60))
+      .soften(2, 4)
+      .cut(hole(4), hole(4, -23), hole(4, 23), hole(4, 0, -23), hole(4, 0, 23)),
+    squareFlange: box(40, 40, 4).cut(disc(0, 0, 8), fourHoles(4, 28)),
+    roundFlange: disc(0, 0, 25).cut(disc(0, 0, 8), hole(4, 0, -17).around(4, 45)),
+    largeRoundFlange: disc(0, 0, 30).cut(disc(0, 0, 11), hole(5, 0, -21).around(6)),
+    motorPlate: box(42.3, 42.3, 4).cut(disc(0, 0, 11.1), fourHoles(3, 31)),
+    bearingPlate: box(60, 30, 6).cut(disc(0, 0, 11), hole(5, -23), hole(5, 23)),
+    earedFlange: disc(0, 0, 17)
+      .add(box(56, 12, 5.9))
+      .soften(0.01, 3)
+      .cut(disc(0, 0, 11), hole(4, -22), hole(4, 22)),
+    lever: disc(-22, 0, 10)
+      .add(
+        disc(22, 0, 6),
+        polygon([
+          [-22, -9.8],
+          [22, -5.8],
+          [22, 5.8],
+          [-22, 9.8],
+        ]),
+      )
+      .cut(hole(8, -22), hole(4, 22)),
+    forkedLever: disc(0, 0, 9)
+      .add(
+        disc(34, -16, 6),
+        disc(34, 16, 6),
+        line(
+          [
+            [0, 0],
+            [34, -16],
+          ],
+          10,
+        ),
+        line(
+          [
+            [0, 0],
+            [34, 16],
+          ],
+          10,
+        ),
+      )
+      .soften(0.01, 4)
+      .cut(hole(6), hole(4, 34, -16), hole(4, 34, 16)),
+    eccentric: disc(0, 0, 16).cut(disc(-7, 0, M[5] / 2), hole(3, 6, -6), hole(3, 6, 6)),
+    genevaWheel: disc(0, 0, 26).cut(
       line(
         [
-          [0, 0],
-          [34, -16],
+          [12, 0],
+          [40, 0],
         ],
-        10,
-      ),
-      line(
-        [
-          [0, 0],
-          [34, 16],
-        ],
-        10,
-      ),
-    )
-    .soften(0.01, 4)
-    .cut(hole(6), hole(4, 34, -16), hole(4, 34, 16)),
-  disc(0, 0, 16).cut(disc(-7, 0, M[5] / 2), hole(3, 6, -6), hole(3, 6, 6)),
-  // A Geneva wheel and its driver.
-  disc(0, 0, 26).cut(
-    line(
-      [
-        [12, 0],
-        [40, 0],
-      ],
-      5,
-    ).around(6),
-    disc(0, -37, 15).around(6, 30),
-    disc(0, 0, 3.3),
-  ),
-  disc(0, 0, 14.6)
-    .cut(disc(30, 0, 26.6))
-    .add(
-      line(
-        [
-          [0, 0],
-          [15, 0],
-        ],
-        9,
-      ),
-      disc(15, 0, 6),
-    )
-    .cut(disc(0, 0, 3.3), hole(4, 15)),
-  // Tools.
-  disc(0, 0, 14)
-    .add(
-      line(
-        [
-          [0, 0],
-          [70, 0],
-        ],
-        12,
-      ),
-      disc(70, 0, 8),
-    )
-    .cut(regular(6, 7.6, 0).move(-3, 0), box(20, 13.1, 0, -13, 0), hole(5, 70)),
-  box(110, 25, 2).cut(scaleMarks(101, 1, i => (i % 10 ? (i % 5 ? 3 : 5) : 7)).move(-50, -12.5 - 0.01), hole(5, 48, 6)),
-  polygon([
-    [0, 0],
-    [80, 80],
-    [0, 80],
-  ])
-    .soften(1, 0.01)
-    .cut(
-      polygon([
-        [16, 40],
-        [40, 64],
-        [16, 64],
-      ]).soften(1, 0.01),
+        5,
+      ).around(6),
+      disc(0, -37, 15).around(6, 30),
+      disc(0, 0, 3.3),
     ),
-  disc(0, 0, 45)
-    .meet(box(92, 50, 0, 0, -20))
-    .cut(
-      disc(0, 0, 24).meet(box(60, 30, 0, 0, -17)),
-      union(
-        Array.from({ length: 37 }, (_, i) =>
-          line([polar(45.1, -180 + i * 5), polar(i % 2 ? 41 : 38, -180 + i * 5)], 0.3, { end: 'Butt' }),
+    genevaDriver: disc(0, 0, 14.6)
+      .cut(disc(30, 0, 26.6))
+      .add(
+        line(
+          [
+            [0, 0],
+            [15, 0],
+          ],
+          9,
+        ),
+        disc(15, 0, 6),
+      )
+      .cut(disc(0, 0, 3.3), hole(4, 15)),
+    spanner: disc(0, 0, 14)
+      .add(
+        line(
+          [
+            [0, 0],
+            [70, 0],
+          ],
+          12,
+        ),
+        disc(70, 0, 8),
+      )
+      .cut(regular(6, 7.6, 0).move(-3, 0), box(20, 13.1, 0, -13, 0), hole(5, 70)),
+    ruler: box(110, 25, 2).cut(
+      scaleMarks(101, 1, i => (i % 10 ? (i % 5 ? 3 : 5) : 7)).move(-50, -12.5 - 0.01),
+      hole(5, 48, 6),
+    ),
+    setSquare: polygon([
+      [0, 0],
+      [80, 80],
+      [0, 80],
+    ])
+      .soften(1, 0.01)
+      .cut(
+        polygon([
+          [16, 40],
+          [40, 64],
+          [16, 64],
+        ]).soften(1, 0.01),
+      ),
+    protractor: disc(0, 0, 45)
+      .meet(box(92, 50, 0, 0, -20))
+      .cut(
+        disc(0, 0, 24).meet(box(60, 30, 0, 0, -17)),
+        union(
+          Array.from({ length: 37 }, (_, i) =>
+            line([polar(45.1, -180 + i * 5), polar(i % 2 ? 41 : 38, -180 + i * 5)], 0.3, { end: 'Butt' }),
+          ),
         ),
       ),
+    // For boxes of 3 mm wood.
+    boxFront: fingered(60, 40, 3, 8, [true, true, true, true]),
+    boxSide: fingered(60, 40, 3, 8, [false, true, false, true]),
+    boxBottom: fingered(60, 60, 3, 8, [false, false, false, false]),
+    hingedSheet: box(80, 40, 2).cut(living(44, 40, 16, 3, 2)),
+    bendingSheet: box(60, 60, 2).cut(living(60, 60, 12, 3, 2.4).meet(box(54, 70))),
+    phoneStandSide: path('M0 0H70V-8L62-10L30-62L22-58L42-16L8-12L6-20L0-20Z')
+      .soften(1, 2)
+      .cut(box(3.1, 10, 0, 20, -2), box(3.1, 10, 0, 50, -2)),
+    phoneStandBar: box(70, 20, 1).cut(box(3.1, 13, 0, -25, -4), box(3.1, 13, 0, 25, -4)),
+    hook: stroke('M0-26V-4A13 13 0 1 0 26-4', 8)
+      .add(box(20, 16, 3, 0, -30))
+      .cut(hole(4, -5, -30), hole(4, 5, -30)),
+    knob: disc(0, 0, 20)
+      .cut(disc(0, -24, 7).around(8))
+      .soften(1, 1)
+      .cut(regular(6, 5.9, 0)),
+    pipeClip: disc(0, 0, 9)
+      .cut(
+        disc(0, 0, 5),
+        polygon([
+          [0, 0],
+          [12, -4],
+          [12, 4],
+        ]),
+      )
+      .add(box(14, 18, 2, -13, 0))
+      .cut(hole(4, -14)),
+    pictureHanger: ellipse(0, 0, 16, 22).cut(
+      disc(0, 6, 4.5),
+      line(
+        [
+          [0, 6],
+          [0, -7],
+        ],
+        4.4,
+      ),
+      hole(3, -9, 0),
+      hole(3, 9, 0),
     ),
-  // For boxes of 3 mm wood.
-  fingered(60, 40, 3, 8, [true, true, true, true]),
-  fingered(60, 40, 3, 8, [false, true, false, true]),
-  fingered(60, 60, 3, 8, [false, false, false, false]),
-  box(80, 40, 2).cut(living(44, 40, 16, 3, 2)),
-  box(60, 60, 2).cut(living(60, 60, 12, 3, 2.4).meet(box(54, 70))),
-  // A stand for a telephone: two sides and what joins them.
-  path('M0 0H70V-8L62-10L30-62L22-58L42-16L8-12L6-20L0-20Z')
-    .soften(1, 2)
-    .cut(box(3.1, 10, 0, 20, -2), box(3.1, 10, 0, 50, -2)),
-  box(70, 20, 1).cut(box(3.1, 13, 0, -25, -4), box(3.1, 13, 0, 25, -4)),
-  // Hooks, knobs and clips.
-  stroke('M0-26V-4A13 13 0 1 0 26-4', 8)
-    .add(box(20, 16, 3, 0, -30))
-    .cut(hole(4, -5, -30), hole(4, 5, -30)),
-  disc(0, 0, 20)
-    .cut(disc(0, -24, 7).around(8))
-    .soften(1, 1)
-    .cut(regular(6, 5.9, 0)),
-  disc(0, 0, 9)
-    .cut(
-      disc(0, 0, 5),
-      polygon([
-        [0, 0],
-        [12, -4],
-        [12, 4],
-      ]),
-    )
-    .add(box(14, 18, 2, -13, 0))
-    .cut(hole(4, -14)),
-  // Hangs a picture on a screw.
-  ellipse(0, 0, 16, 22).cut(
-    disc(0, 6, 4.5),
-    line(
-      [
-        [0, 6],
-        [0, -7],
-      ],
-      4.4,
-    ),
-    hole(3, -9, 0),
-    hole(3, 9, 0),
-  ),
-];
+  });

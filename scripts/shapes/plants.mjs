@@ -95,30 +95,35 @@ const clover = leaves => {
     .add(stroke('M0 0C0 7 2 12 6 15', 1.3));
 };
 
-const leaves = () => [
-  leaf(34, 16).cut(stroke('M0 1L0-25', 0.9)).add(stalk(5)),
-  pinnate(34, 19, 4),
-  pinnate(36, 14, 5),
-  pinnate(30, 24, 4, 0.4),
+const leaves = () => ({
+  plain: leaf(34, 16).cut(stroke('M0 1L0-25', 0.9)).add(stalk(5)),
+  pinnate: pinnate(34, 19, 4),
+  slimPinnate: pinnate(36, 14, 5),
+  broadPinnate: pinnate(30, 24, 4, 0.4),
   maple,
   oak,
   ginkgo,
-  monstera(),
-  fern(34, 12, 11, 2.6),
-  fern(34, 9, 13, 3.6, 60),
-  fan(7, 22, 4.6, 170),
-  fan(9, 22, 4, 220),
-  fan(5, 25, 6, 110),
-  clover(3),
-  clover(4),
-  heartAt(30).turn(180).move(0, -30).cut(stroke('M0-1L0-22', 0.9)).scale(1, 1).add(stalk(9, 1.4).move(0, -4)),
-  union([leaf(30, 8).turn(-24), leaf(34, 9), leaf(30, 8).turn(24)])
+  monstera: monstera(),
+  fern: fern(34, 12, 11, 2.6),
+  denseFern: fern(34, 9, 13, 3.6, 60),
+  palmFan: fan(7, 22, 4.6, 170),
+  broadPalmFan: fan(9, 22, 4, 220),
+  fiveFingers: fan(5, 25, 6, 110),
+  threeLeafClover: clover(3),
+  fourLeafClover: clover(4),
+  heartShaped: heartAt(30)
+    .turn(180)
+    .move(0, -30)
+    .cut(stroke('M0-1L0-22', 0.9))
+    .scale(1, 1)
+    .add(stalk(9, 1.4).move(0, -4)),
+  threeTogether: union([leaf(30, 8).turn(-24), leaf(34, 9), leaf(30, 8).turn(24)])
     .cut(stroke('M0-6L0-26M0-6L8-24M0-6L-8-24', 0.85))
     .add(stalk(5, 2)),
-  path('M0 0C8-4 12-12 10-20C9-26 4-31-2-34C-1-26-9-22-11-14C-12-7-7-2 0 0Z')
+  bent: path('M0 0C8-4 12-12 10-20C9-26 4-31-2-34C-1-26-9-22-11-14C-12-7-7-2 0 0Z')
     .cut(stroke('M0 1C2-10 0-20-2-27', 0.95))
     .add(stalk(6)),
-];
+});
 
 const layers = (...rows) => {
   let result;
@@ -154,57 +159,55 @@ const bell = path(
   'M0-12C-4-12-5-8-5-4C-5-2-7 0-8 1C-4 1-4 0-2.600 1.600L0 0L2.600 1.600C4 0 4 1 8 1C7 0 5-2 5-4C5-8 4-12 0-12Z',
 );
 
-const flowers = () => [
-  flower(5, 18, 14, 3.2),
-  flower(6, 18, 12, 3.4),
-  flower(8, 18, 8.8, 3.6),
-  flower(12, 18, 6, 4.6),
-  flower(5, 18, 15, 2.8, notched),
-  flower(6, 18, 12.6, 3, notched),
-  eye(layers([16, 18, 5], [16, 13, 4, 11.25]), 4.2),
-  eye(layers([8, 18, 9], [8, 12, 7, 22.5]), 2.8),
-  eye(layers([6, 18, 13], [6, 12.4, 9, 30], [6, 7.6, 5.4]), 1.4),
-  eye(layers([5, 18, 15], [5, 12.6, 11, 36], [5, 8, 7]), 1.6),
-  petal(18, 5)
+const flowers = () => ({
+  fivePetals: flower(5, 18, 14, 3.2),
+  sixPetals: flower(6, 18, 12, 3.4),
+  eightPetals: flower(8, 18, 8.8, 3.6),
+  twelvePetals: flower(12, 18, 6, 4.6),
+  fiveNotchedPetals: flower(5, 18, 15, 2.8, notched),
+  sixNotchedPetals: flower(6, 18, 12.6, 3, notched),
+  aster: eye(layers([16, 18, 5], [16, 13, 4, 11.25]), 4.2),
+  clematis: eye(layers([8, 18, 9], [8, 12, 7, 22.5]), 2.8),
+  camellia: eye(layers([6, 18, 13], [6, 12.4, 9, 30], [6, 7.6, 5.4]), 1.4),
+  rose: eye(layers([5, 18, 15], [5, 12.6, 11, 36], [5, 8, 7]), 1.6),
+  sunflower: petal(18, 5)
     .around(18)
     .cut(disc(0, 0, 8.6))
     .add(disc(0, 0, 7.8).cut(seeds(6.4, 22, 0.55))),
-  leaf(18, 5.6, 0.5)
+  gerbera: leaf(18, 5.6, 0.5)
     .around(14)
     .cut(disc(0, 0, 6.4))
     .add(ring(5.6, 1.5), disc(0, 0, 2.6)),
-  disc(0, 0, 17)
+  spiralRose: disc(0, 0, 17)
     .cut(spiral(4, 16.8, 1))
     .add(leaf(13, 7).turn(125).move(12, 8), leaf(13, 7).turn(235).move(-12, 8)),
-  curve(angle => 15 + 3 * Math.abs(Math.cos((angle * 2.5 * Math.PI) / 180)), 900).cut(
+  poppy: curve(angle => 15 + 3 * Math.abs(Math.cos((angle * 2.5 * Math.PI) / 180)), 900).cut(
     ring(10.4, 0.9),
     ring(5.4, 0.9),
     box(0.9, 5, 0, 0, -12.6).around(5, 36),
   ),
-  onStem(tulip, 22),
-  onStem(flower(5, 9, 7, 1.9), 20),
-  onStem(flower(12, 9.5, 3.4, 2.8), 20),
-  onStem(flower(6, 9, 6, 1.6, notched), 20, false).add(leaf(16, 3.6).turn(34), leaf(16, 3.6).turn(-34)),
-  onStem(layers([5, 9.5, 8], [5, 6, 5, 36]), 20),
-  union([
+  tulipOnStem: onStem(tulip, 22),
+  blossomOnStem: onStem(flower(5, 9, 7, 1.9), 20),
+  daisyOnStem: onStem(flower(12, 9.5, 3.4, 2.8), 20),
+  notchedOnStem: onStem(flower(6, 9, 6, 1.6, notched), 20, false).add(leaf(16, 3.6).turn(34), leaf(16, 3.6).turn(-34)),
+  roseOnStem: onStem(layers([5, 9.5, 8], [5, 6, 5, 36]), 20),
+  tulipBunch: union([
     tulip.scale(0.72).turn(-16).move(-8, -20),
     tulip.scale(0.8).move(0, -24),
     tulip.scale(0.72).turn(16).move(8, -20),
     stroke('M0-24L0 6M-8-20C-6-10-2-4 0 0M8-20C6-10 2-4 0 0', 1.2),
     bow(11).move(0, 1),
   ]),
-  union([
+  openTulip: union([
     path('M0 0C-9 0-12-8-9-15C-6-12-4-14-3-17C-1-14 1-14 3-17C4-14 6-12 9-15C12-8 9 0 0 0Z'),
     stroke('M0 0L0 18', 1.3),
     leaf(13, 5).turn(40).move(0, 16),
     leaf(13, 5).turn(-40).move(0, 16),
   ]),
-  // A lotus on the water.
-  union([leaf(22, 10), leaf(21, 9).turn(32), leaf(21, 9).turn(-32), leaf(20, 8).turn(62), leaf(20, 8).turn(-62)])
+  lotus: union([leaf(22, 10), leaf(21, 9).turn(32), leaf(21, 9).turn(-32), leaf(20, 8).turn(62), leaf(20, 8).turn(-62)])
     .cut(stroke('M3-1C8-7 8-14 5-19M-3-1C-8-7-8-14-5-19M5-1C12-4 16-9 17-15M-5-1C-12-4-16-9-17-15', 0.85))
     .add(ellipse(0, 3, 17, 1.3)),
-  // Lily of the valley.
-  stroke('M-4 18C-5 2-2-12 8-17M-2.500-8L7-6M-4 0L5 2M4-15.500L14-13', 1.1).add(
+  lilyOfTheValley: stroke('M-4 18C-5 2-2-12 8-17M-2.500-8L7-6M-4 0L5 2M4-15.500L14-13', 1.1).add(
     ...[
       [7, -6],
       [5, 2],
@@ -212,7 +215,7 @@ const flowers = () => [
     ].map(([x, y]) => bell.scale(0.5).move(x, y + 6)),
     leaf(26, 6.4).turn(-16).move(-4, 18),
   ),
-  stroke('M0 18L0-14', 1.2).add(
+  hyacinth: stroke('M0 18L0-14', 1.2).add(
     ...Array.from({ length: 9 }, (_, i) =>
       ellipse(0, -2, 1.5, 2.4)
         .turn(52)
@@ -223,7 +226,7 @@ const flowers = () => [
     leaf(14, 3.4).turn(30).move(0, 17),
     leaf(14, 3.4).turn(-30).move(0, 17),
   ),
-  union([
+  dandelion: union([
     disc(0, -20, 7).cut(
       line(
         [
@@ -241,7 +244,7 @@ const flowers = () => [
     ),
     stroke('M0-14L0 6', 1.3),
   ]),
-];
+});
 
 const berried = (height, count, size) =>
   union([
@@ -265,35 +268,35 @@ const ear = union([
   stroke('M4-20L8-36M-4-20L-8-36M2-32L4-42M-2-32L-4-42', 0.85),
 ]);
 
-const twigs = () => [
-  sprig({ height: 32, pairs: 5, size: 10.5, width: 4, angle: 56 }),
-  sprig({ height: 32, pairs: 7, size: 9.5, width: 2.7, angle: 60 }),
-  sprig({ height: 32, pairs: 4, size: 12, width: 5.2, angle: 56 }),
-  sprig({ height: 34, pairs: 9, size: 9, width: 2, angle: 52 }),
-  sprig({ height: 32, pairs: 6, size: 9.6, width: 3.3, angle: 66, shape: petal }),
-  sprig({ height: 30, pairs: 4, size: 12, width: 5, angle: 58, shape: veined }),
-  sprig({
+const twigs = () => ({
+  fivePairs: sprig({ height: 32, pairs: 5, size: 10.5, width: 4, angle: 56 }),
+  sevenPairs: sprig({ height: 32, pairs: 7, size: 9.5, width: 2.7, angle: 60 }),
+  fourPairs: sprig({ height: 32, pairs: 4, size: 12, width: 5.2, angle: 56 }),
+  ninePairs: sprig({ height: 34, pairs: 9, size: 9, width: 2, angle: 52 }),
+  petalPairs: sprig({ height: 32, pairs: 6, size: 9.6, width: 3.3, angle: 66, shape: petal }),
+  veinedPairs: sprig({ height: 30, pairs: 4, size: 12, width: 5, angle: 58, shape: veined }),
+  roundPairs: sprig({
     height: 32,
     pairs: 5,
     size: 7.4,
     angle: 70,
     shape: length => ellipse(0, -length * 0.6, length * 0.28, length * 0.4),
   }),
-  twig({ height: 33, count: 8, size: 11 }),
-  twig({ height: 33, count: 12, size: 9, width: 3.4 }),
-  twig({ height: 32, count: 6, size: 14, width: 7 }),
-  twig({
+  alternate: twig({ height: 33, count: 8, size: 11 }),
+  denseAlternate: twig({ height: 33, count: 12, size: 9, width: 3.4 }),
+  broadAlternate: twig({ height: 32, count: 6, size: 14, width: 7 }),
+  alternateHearts: twig({
     height: 32,
     count: 7,
     size: 11,
     width: 6,
     shape: (length, width) => heartAt(length * 0.8).scale(width / (length * 0.6), 1),
   }),
-  berried(30, 8, 1.9),
-  berried(32, 6, 2.6),
+  berries: berried(30, 8, 1.9),
+  largeBerries: berried(32, 6, 2.6),
   ear,
-  union([ear.scale(0.9).turn(-20), ear, ear.scale(0.9).turn(20)]),
-];
+  threeEars: union([ear.scale(0.9).turn(-20), ear, ear.scale(0.9).turn(20)]),
+});
 
 const pine = (tiers, width, height) =>
   union([
@@ -357,41 +360,40 @@ const mushroom = path('M-15 0C-15-11-8-16 0-16C8-16 15-11 15 0C10 1.800-10 1.800
   .cut(disc(-5, -8, 2.2), disc(4, -10.5, 1.8), disc(8, -4.4, 1.6), disc(-1, -3.4, 1.3))
   .add(path('M-4 2.400C-2.600 8-4 11-5 15H5C4 11 2.600 8 4 2.400Z'));
 
-const trees = () => [
-  pine(4, 28, 26),
-  pine(3, 26, 22),
-  pine(6, 24, 30),
-  barkTree(),
-  grown(8, 5, 21, 0.76),
-  crown(4, 9, 13).add(path('M-2 6L-3 24H3L2 6Z')).cut(stroke('M0 18V4M0 10L5 5M0 8L-5 3', 0.95)),
-  ellipse(0, -6, 7, 16).add(box(2.4, 14, 0, 0, 14)),
+const trees = () => ({
+  fir: pine(4, 28, 26),
+  broadFir: pine(3, 26, 22),
+  tallFir: pine(6, 24, 30),
+  barkTree: barkTree(),
+  oldTree: grown(8, 5, 21, 0.76),
+  leafyTree: crown(4, 9, 13).add(path('M-2 6L-3 24H3L2 6Z')).cut(stroke('M0 18V4M0 10L5 5M0 8L-5 3', 0.95)),
+  poplar: ellipse(0, -6, 7, 16).add(box(2.4, 14, 0, 0, 14)),
   palm,
-  pot.move(0, 6).add(cactus.scale(0.8).move(0, 5.4)),
-  pot.move(0, 6).add(
+  pottedCactus: pot.move(0, 6).add(cactus.scale(0.8).move(0, 5.4)),
+  pottedAgave: pot.move(0, 6).add(
     ...[-70, -42, -14, 14, 42, 70].map(degrees =>
       leaf(20 - Math.abs(degrees) * 0.06, 5)
         .turn(degrees)
         .move(0, 5.6),
     ),
   ),
-  pot
+  pottedHerbs: pot
     .move(0, 8)
     .add(
       sprig({ height: 20, pairs: 4, size: 9 }).move(0, 8),
       sprig({ height: 15, pairs: 3, size: 7 }).turn(32).move(2, 8),
       sprig({ height: 15, pairs: 3, size: 7 }).turn(-32).move(-2, 8),
     ),
-  cactus.add(stroke('M-12 .500H12', 1.3)),
+  cactus: cactus.add(stroke('M-12 .500H12', 1.3)),
   mushroom,
-  mushroom.scale(0.72).add(mushroom.scale(0.5).turn(8).move(12, 4), stroke('M-11 11H18', 1.2)),
-  // Grass, and a bunch.
-  union(
+  mushrooms: mushroom.scale(0.72).add(mushroom.scale(0.5).turn(8).move(12, 4), stroke('M-11 11H18', 1.2)),
+  grass: union(
     [-34, -22, -11, 0, 12, 24, 36].map((degrees, i) =>
       leaf(24 + (i % 3) * 5, 3.4, 0.3)
         .turn(degrees)
         .move((i - 3) * 1.7, 0),
     ),
   ).add(stroke('M-9 0H9', 1.4)),
-];
+});
 
-export const plants = () => [...leaves(), ...flowers(), ...twigs(), ...trees()];
+export const plants = () => [leaves(), flowers(), twigs(), trees()].flatMap(Object.values);
