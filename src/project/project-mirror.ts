@@ -23,7 +23,8 @@ export async function flushProcessParameters(): Promise<void> {
 
 export const useMaterialStorage = () => ({
   async handleUpdateMaterialInfo(): Promise<void> {
-    await useProcessParamsStorage().handleUpdateCanvasProcessParams(true, '切换加工材料');
+    const { currentCanvasId } = projectSource();
+    await useProcessParamsStorage().handleUpdateCanvasProcessParams(currentCanvasId, { sentAs: '切换加工材料' });
     await useDeviceStorage().handleUpdateDevice();
   },
 });

@@ -38,7 +38,7 @@ export const useCanvasStorage = () => {
   async function handleUpdateCanvasToProject(record = true): Promise<void> {
     const { projectId: id, canvasList: all } = projectSource();
     const canvasList = all.filter(({ hidden }) => !hidden).map(({ id: canvasId, title }) => ({ id: canvasId, title }));
-    await useProjectStorage().handleUpdateProject({ id, canvasList }, record, '更新画布列表');
+    await useProjectStorage().handleUpdateProject({ id, canvasList }, { sentAs: record ? '更新画布列表' : undefined });
   }
 
   async function handleCreateCanvas(canvas: { id: string; title?: string }, record = true): Promise<void> {
@@ -108,7 +108,10 @@ export const useCanvasStorage = () => {
     handleUpdateCanvasToProject,
     async handleUpdateCanvasSelected(selectedCanvasId: string, record = true): Promise<void> {
       const { projectId: id } = projectSource();
-      await useProjectStorage().handleUpdateProject({ id, selectedCanvasId }, record, '更新选中画布');
+      await useProjectStorage().handleUpdateProject(
+        { id, selectedCanvasId },
+        { sentAs: record ? '更新选中画布' : undefined },
+      );
     },
     async handleGetCanvasData(canvasIds: readonly string[]): Promise<Row[] | null> {
       const keys = tableIdMapManager.keysOf(TYPE, canvasIds);

@@ -28,16 +28,14 @@ export const useProcessParamsStorage = () => {
     });
 
   async function handleUpdateCanvasProcessParams(
-    record = true,
-    description = '更新画布加工参数',
-    canvasId = projectSource().currentCanvasId,
+    canvasId: string,
+    { sentAs }: { sentAs?: string } = {},
   ): Promise<void> {
     const parameters = read(canvasId);
     if (!parameters) return;
     const known = tableIdMapManager.getItem(TYPE, canvasId);
     const keyId = known ?? tableIdMapManager.setItem(TYPE, canvasId);
-    if (record)
-      addItem(known ? description : '新增画布加工参数', OperationEventType[known ? 'MODIFY' : 'ADD'], parameters);
+    if (sentAs) addItem(known ? sentAs : '新增画布加工参数', OperationEventType[known ? 'MODIFY' : 'ADD'], parameters);
     await store.changeProcessParams(keyId, stored => ({
       ...(stored ?? { keyId, createTime: Date.now() }),
       ...parameters,
@@ -49,10 +47,10 @@ export const useProcessParamsStorage = () => {
   return {
     handleUpdateCanvasProcessParams,
     async handleInitProcessParams(canvasIds: readonly string[]): Promise<void> {
-      for (const id of canvasIds) await handleUpdateCanvasProcessParams(false, undefined, id);
+      for (const id of canvasIds) await handleUpdateCanvasProcessParams(id);
     },
     async handleBatchUpdateProcessParams(canvasIds: readonly string[]): Promise<void> {
-      for (const id of canvasIds) await handleUpdateCanvasProcessParams(true, '更新画布加工参数', id);
+      for (const id of canvasIds) await handleUpdateCanvasProcessParams(id, { sentAs: '更新画布加工参数' });
     },
     async handleDeleteCanvasProcessParams(canvasIds: readonly string[]): Promise<void> {
       const keys = tableIdMapManager.keysOf(TYPE, canvasIds);

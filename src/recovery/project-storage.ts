@@ -21,6 +21,13 @@ export interface TabInformation {
 
 const { PROJECT } = TaskModuleType;
 
+interface UpdateOptions {
+  /** What the change is called on its way to My Space. Without a name it stays in the copy. */
+  sentAs?: string;
+  /** Does nothing when all is there already. */
+  skipEqual?: boolean;
+}
+
 export function rowsOf({ status, message, data = [] }: StorageResult<(Row | undefined)[]>): (Row | undefined)[] {
   if (status === 'error') throw new Error(message);
   return data;
@@ -75,9 +82,7 @@ export const useProjectStorage = () => {
 
   async function handleUpdateProject(
     changes: { id?: string; [field: string]: unknown },
-    record = true,
-    description = '修改项目信息',
-    skipEqual = false,
+    { sentAs, skipEqual = false }: UpdateOptions = {},
   ): Promise<void> {
     const { id } = changes;
     if (!id) {
@@ -90,7 +95,7 @@ export const useProjectStorage = () => {
         return undefined;
       }
       if (skipEqual && Object.entries(changes).every(([key, value]) => isEqual(stored[key], value))) return undefined;
-      if (record) addItem(description, OperationEventType.MODIFY, changes);
+      if (sentAs) addItem(sentAs, OperationEventType.MODIFY, changes);
       return { ...stored, ...changes, updateTime: Date.now() };
     });
   }
@@ -161,7 +166,7 @@ export const useProjectStorage = () => {
     }
     const { projectId: id } = projectSource();
     const deviceInfo = { ...(await handleGetProjectData(id))?.deviceInfo, materialList, materialTypeList };
-    await handleUpdateProject({ id, deviceInfo }, record, '更新加工材料信息');
+    await handleUpdateProject({ id, deviceInfo }, { sentAs: record ? '更新加工材料信息' : undefined });
   }
 
   /** The machine as the project file would name it. */
@@ -170,8 +175,8 @@ export const useProjectStorage = () => {
     const device = source.readDevice();
     if (!device) return;
     const deviceInfo = { ...device, extId: device.extId ?? device.id };
-    const isRecorded = record && !source.isLoading;
-    await handleUpdateProject({ id: source.projectId, deviceInfo }, isRecorded, '更新设备信息', true);
+    const sentAs = record && !source.isLoading ? '更新设备信息' : undefined;
+    await handleUpdateProject({ id: source.projectId, deviceInfo }, { sentAs, skipEqual: true });
   }
 
   return {
@@ -187,7 +192,7 @@ export const useProjectStorage = () => {
       const { projectId: id, account } = projectSource();
       // One in My Space stays its owner's, also while it is still coming back after a crash.
       if (useCloudSyncQueueStore().cloudProjectId || (await handleGetProjectData(id))?.cloudProjectId) return;
-      await handleUpdateProject({ id, userId: account.uid }, true, '更新用户信息');
+      await handleUpdateProject({ id, userId: account.uid }, { sentAs: '更新用户信息' });
     },
   };
 };

@@ -31,7 +31,7 @@ export async function updateCover(account: Account): Promise<void> {
   const { projectId: id } = projectSource();
   const file = shot ? dataUrlToFile(shot, 'cover.png') : undefined;
   const coverImage = shot && file ? await sendCover(file, account, id).catch(() => shot) : '';
-  await useProjectStorage().handleUpdateProject({ id, coverImage, coverImageSize: file?.size ?? 0 }, false);
+  await useProjectStorage().handleUpdateProject({ id, coverImage, coverImageSize: file?.size ?? 0 });
 }
 
 async function sendCover(file: File, account: Account, name: string): Promise<string> {

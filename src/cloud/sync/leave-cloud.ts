@@ -25,5 +25,5 @@ export async function resetProjectStatus(): Promise<void> {
   updateProjectStatus(id, true);
   forgetSentFiles();
   await forget();
-  await useProjectStorage().handleUpdateProject({ id, cloudProjectId: '', cloudSyncTime: null }, false);
+  await useProjectStorage().handleUpdateProject({ id, cloudProjectId: '', cloudSyncTime: null });
 }

@@ -88,7 +88,7 @@ async function keepDetails(details: ProjectRecords): Promise<ProjectRecords> {
   // After a crash without a network, only this leads back to it.
   const { cloudProjectId } = useCloudSyncQueueStore();
   const fields = Object.fromEntries(OWN_FIELDS.map(field => [field, project[field] as unknown]));
-  await useProjectStorage().handleUpdateProject({ id, cloudProjectId, ...fields }, false);
+  await useProjectStorage().handleUpdateProject({ id, cloudProjectId, ...fields });
   await takeName(toName(project.name));
   if (details.assetsList) await useAssetsStorage().handleUpdateAssets(details.assetsList as never);
   return { ...details, project: { ...project, id } };

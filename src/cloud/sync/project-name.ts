@@ -13,7 +13,7 @@ export async function takeName(name: string): Promise<void> {
     await useProjectStore().projectUpdateName(name, false);
   } catch (error) {
     logger.warn('=> cloud project: name', error);
-    await useProjectStorage().handleUpdateProject({ id: projectSource().projectId, name }, false);
+    await useProjectStorage().handleUpdateProject({ id: projectSource().projectId, name });
   }
 }
 

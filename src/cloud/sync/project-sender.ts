@@ -48,8 +48,8 @@ async function writeRecords(everything: boolean): Promise<void> {
   const canvasList = all.filter(({ hidden }) => !hidden).map(({ id: canvasId, title }) => ({ id: canvasId, title }));
   if (everything)
     for (const { id: canvasId } of canvasList)
-      await useProcessParamsStorage().handleUpdateCanvasProcessParams(false, undefined, canvasId);
-  await useProjectStorage().handleUpdateProject({ id, canvasList }, false, '更新画布列表', true);
+      await useProcessParamsStorage().handleUpdateCanvasProcessParams(canvasId);
+  await useProjectStorage().handleUpdateProject({ id, canvasList }, { skipEqual: true });
   await useProjectStorage().handleUpdateDevice(false);
 }
 

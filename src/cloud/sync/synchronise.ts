@@ -205,10 +205,7 @@ export async function handleSyncUpdateSuccess(result: {
   forgetOutage();
   sent.revision = revision;
   const { cloudProjectId, cloudUserId: userId } = store;
-  await useProjectStorage().handleUpdateProject(
-    { id, cloudProjectId, cloudSyncTime, ...(userId && { userId }) },
-    false,
-  );
+  await useProjectStorage().handleUpdateProject({ id, cloudProjectId, cloudSyncTime, ...(userId && { userId }) });
   if (isSent()) {
     updateProjectStatus(id, false);
     await useCloudStorageActionStore().noteSaved();

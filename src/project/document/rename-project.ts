@@ -24,5 +24,5 @@ export async function projectUpdateName(name: string, sync = true): Promise<void
     await RecentProjectsManager.getInstance()
       .renameProject(before, { path, name })
       .catch((error: unknown) => logger.warn('=> recent projects', error));
-  await useProjectStorage().handleUpdateProject({ id, name }, sync, '修改项目名称');
+  await useProjectStorage().handleUpdateProject({ id, name }, { sentAs: sync ? '修改项目名称' : undefined });
 }

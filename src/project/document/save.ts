@@ -67,7 +67,7 @@ export async function handleUpdateProjectName(written: string, saveAs = false): 
   if (saveAs && useCloudSyncQueueStore().cloudProjectId) return name;
   useProjectState().path = written;
   void tellTab({ id: useProjectState().projectID, url: written, name });
-  await useProjectStorage().handleUpdateProject({ id: useProjectState().projectID, name }, true, '修改项目名称');
+  await useProjectStorage().handleUpdateProject({ id: useProjectState().projectID, name }, { sentAs: '修改项目名称' });
   return undefined;
 }
 

@@ -62,7 +62,7 @@ async function listFonts({ canvas = [] }: ProjectDocument): Promise<void> {
 async function completeCopy({ created, canvas }: ProjectDocument): Promise<void> {
   const extendInfo = { created, others: opened.kept?.members };
   const changes = { id: useProjectState().projectID, meta: opened.meta ?? [], extendInfo };
-  await useProjectStorage().handleUpdateProject(changes, false);
+  await useProjectStorage().handleUpdateProject(changes);
   await useProjectStorage().handleUpdateDevice(false);
   await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
 }

@@ -64,7 +64,7 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
   if (cloudProjectId) useCloudSyncQueueStore().setCloudProjectId(cloudProjectId as string);
   await projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
   // What no file can be called is a name in My Space all the same.
-  if (cloudProjectId) await useProjectStorage().handleUpdateProject({ id: projectId, name }, false);
+  if (cloudProjectId) await useProjectStorage().handleUpdateProject({ id: projectId, name });
   // The file that it came from can be opened beside it: others may have changed that since.
   else void tellTab({ id: projectId, url: '' });
   return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
