@@ -21,12 +21,12 @@ beforeEach(() => draw('abcd'));
 it.each([
   ['joins another group', () => canvas.createGroup(['a', 'b', 'c'])],
   ['is broken', () => canvas.breakGroup(['a', 'b'])],
-  ['loses a member', () => canvas.updateDisplaysZOrderAfterZOrder(['a'], 'd', false, false, 1)],
+  ['loses a member', () => canvas.moveBeside({ elements: ['a'], target: 'd', inFront: true })],
   [
     'is dropped into another group',
     () => {
       canvas.createGroup(['c', 'd']);
-      canvas.updateDisplaysZOrderAfterZOrder(['a', 'b'], 'd', true, true, 1);
+      canvas.moveBeside({ elements: ['a', 'b'], target: 'd', inFront: true, joins: true, isGroupMove: true });
     },
   ],
 ])('keeps hidden and locked what a group has hidden and locked when it %s', (_name, leave) => {
@@ -111,22 +111,22 @@ describe('drawing order', () => {
   });
 
   it('drops elements in front of or behind another one, and takes them out of a group they leave', () => {
-    canvas.updateDisplaysZOrderAfterZOrder(['a', 'b'], 'd', false, false, 1);
+    canvas.moveBeside({ elements: ['a', 'b'], target: 'd', inFront: true });
     expect(order()).toBe('cdab');
     canvas.createGroup(['a', 'b']);
     canvas.clearSelected();
-    canvas.updateDisplaysZOrderAfterZOrder(['a'], 'c', false, false, 0);
+    canvas.moveBeside({ elements: ['a'], target: 'c' });
     expect(order()).toBe('acdb');
     expect(canvas.getElementById('a')!.groupTag).not.toMatch(/^g-/);
   });
 
   it('drops and pastes next to a member of a group that has just been made', () => {
     canvas.createGroup(['a', 'b', 'c']);
-    canvas.updateDisplaysZOrderAfterZOrder(['d'], 'b', true);
+    canvas.moveBeside({ elements: ['d'], target: 'b', joins: true });
     expect(order()).toBe('adbc');
     draw('abcd');
     canvas.createGroup(['a', 'b', 'c']);
-    canvas.updateDisplaysZOrderAfterZOrder(['d'], 'b', true, false, true);
+    canvas.moveBeside({ elements: ['d'], target: 'b', inFront: true, joins: true });
     expect(order()).toBe('abdc');
     draw('abcd');
     canvas.createGroup(['a', 'b', 'c']);

@@ -60,8 +60,7 @@ export class BatchCreateMixin {
 
   finishBatchCreate(
     this: QCanvas,
-    cancel = true,
-    groupTogether = false,
+    { cancel = true, groupTogether = false } = {},
   ): { res: ElementRecord[]; matrixResult: string[][]; descriptionResult: string[] } {
     const { batchCreate } = this;
     const preview = previewOf(this);

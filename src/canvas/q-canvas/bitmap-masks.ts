@@ -126,7 +126,7 @@ export class BitmapMaskMixin {
   }
 
   endEditMaskAction(this: QCanvas): void {
-    this.endMaskEditMode(true, true);
+    this.endMaskEditMode({ autoSelected: true });
   }
 
   onSelectedDoubleClick(this: QCanvas, bitmap: SceneElement): void {

@@ -4,6 +4,18 @@ import { ascending, descending, isGrouped, isGroupTag, orderStep } from '../grou
 import { Change } from '../scene';
 import type { QCanvas } from './q-canvas';
 
+export interface MoveBeside {
+  elements: readonly string[];
+  /** The element that they are put next to. */
+  target: string;
+  /** Else they come to lie behind it. */
+  inFront?: boolean;
+  /** They become members of the target's group. */
+  joins?: boolean;
+  /** Nothing but whole groups moves. */
+  isGroupMove?: boolean;
+}
+
 /** Which element lies in front of which: the higher `zOrder`. */
 export class DrawingOrderMixin {
   curMaxZOrder(this: QCanvas): number {
@@ -79,30 +91,26 @@ export class DrawingOrderMixin {
     if (needRecord) this.recordOperationLog(changed);
   }
 
-  /** Moves elements next to another one, as the object list does it. */
-  updateDisplaysZOrderAfterZOrder(
+  /** As the object list does it. */
+  moveBeside(
     this: QCanvas,
-    ids: readonly string[],
-    anchorId?: string | null,
-    anchorInGroup = false,
-    movingGroup = false,
-    placeAbove: boolean | number = 0,
+    { elements, target, inFront = false, joins = false, isGroupMove = false }: MoveBeside,
   ): void {
     const all = this.getInteractiveElements().sort(ascending);
-    const wanted = new Set(ids);
+    const wanted = new Set(elements);
     const moved = all.filter(({ id }) => wanted.has(id));
     if (!moved.length) return;
-    // As above, there must be room beside the anchor.
+    // As above, there must be room beside the target.
     const changedBefore = this.renumber(all);
-    const anchor = all.find(({ id }) => id === anchorId);
+    const neighbour = all.find(({ id }) => id === target);
     let below = this.curMaxZOrder();
-    if (anchor && placeAbove) below = anchor.zOrder;
-    else if (anchor) below = (anchorInGroup ? anchor : backmostOfGroup(anchor, all)).zOrder - 1;
+    if (neighbour && inFront) below = neighbour.zOrder;
+    else if (neighbour) below = (joins ? neighbour : backmostOfGroup(neighbour, all)).zOrder - 1;
 
-    const joined = anchorInGroup ? anchor?.groupTag : undefined;
+    const joined = joins ? neighbour?.groupTag : undefined;
     let changingGroup: SceneElement[] = [];
     if (joined) changingGroup = moved.filter(({ groupTag }) => groupTag !== joined);
-    else if (!movingGroup) changingGroup = leavingTheirGroup(moved, all, this.selectedGroupTags);
+    else if (!isGroupMove) changingGroup = leavingTheirGroup(moved, all, this.selectedGroupTags);
     this.keepStateOfGroup(changingGroup);
     for (const element of changingGroup) element.groupTag = joined ?? '';
 

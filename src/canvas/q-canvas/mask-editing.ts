@@ -32,7 +32,7 @@ export interface BitmapMaskEditing {
 /** While a mask and its picture are moved against each other. All of that is one step. */
 export class MaskEditingMixin {
   startMaskEditMode(this: QCanvas, bitmap: SceneElement, mask: SceneElement, type: 'create' | 'update'): void {
-    if (this.bitmapMaskEditing) this.endMaskEditMode(true);
+    if (this.bitmapMaskEditing) this.endMaskEditMode();
     this.renewTakenId(mask);
     const before = this.snapshotOf(bitmap);
     this.clearSelected();
@@ -103,13 +103,13 @@ export class MaskEditingMixin {
   }
 
   /** Both belong together again. A mask that was moved off its picture becomes an element of its own. */
-  endMaskEditMode(this: QCanvas, needRecord = false, autoSelected = false, isCancelled = false): void {
+  endMaskEditMode(this: QCanvas, { autoSelected = false, isCancelled = false } = {}): void {
     const editing = this.bitmapMaskEditing;
     if (!editing) return;
     this.bitmapMaskEditing = null;
     const { bitmap, mask, before, places } = editing;
     const hasMoved = placesOf([bitmap, mask], this.viewport).some((value, i) => Math.abs(value - places[i]) > NOTHING);
-    const hasStep = needRecord && (hasMoved || editing.isChanged);
+    const hasStep = !isCancelled && (hasMoved || editing.isChanged);
     this.clearSelected();
     editing.clearHelpers();
     const place = getMatrixWithin(bitmap, this.viewport);
@@ -122,7 +122,7 @@ export class MaskEditingMixin {
     this.refreshDisplayListZOrder();
     this.leaveMaskMode();
     const isOnPicture = (bitmap as Bitmap).isMaskOverlap;
-    if (!isOnPicture && !isCancelled) this.releaseMask(bitmap, needRecord);
+    if (!isOnPicture && !isCancelled) this.releaseMask(bitmap, true);
     else {
       // The mask itself was a step already.
       if (hasStep) this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
@@ -136,7 +136,7 @@ export class MaskEditingMixin {
     const editing = this.bitmapMaskEditing;
     if (!editing) return false;
     const { bitmap, before, type } = editing;
-    this.endMaskEditMode(false, false, true);
+    this.endMaskEditMode({ isCancelled: true });
     applyRecord(bitmap, before, this.viewport);
     // That a mask was made is a step, which is taken back as well.
     return type === 'update';

@@ -31,14 +31,7 @@ export class PasteMixin {
   ): ElementRecord[] {
     if (!records?.length) return [];
     const groupsBefore = new Set(Object.keys(this.groupMap));
-    const added = this.addDisplayToContainerByCopyPasteData(
-      records,
-      options.createNewGroupTag,
-      options.pasteGroupMap,
-      options.groupTags,
-      options.ignoreUpdateZOrder,
-      options.comesBack,
-    );
+    const added = this.addDisplayToContainerByCopyPasteData(records, options);
     const elements = added.filter(element => element.isVaild?.() !== false);
     for (const element of added) if (!elements.includes(element)) this.removeDisplay(element);
     if (options.byScreenPosition && elements.length)
@@ -72,11 +65,7 @@ export class PasteMixin {
   addDisplayToContainerByCopyPasteData(
     this: QCanvas,
     records: readonly ElementRecord[],
-    createNewGroupTag = true,
-    pasteGroupMap: GroupMap = {},
-    groupTags: readonly string[] = [],
-    ignoreUpdateZOrder = false,
-    comesBack = false,
+    { createNewGroupTag = true, pasteGroupMap = {}, groupTags = [], ignoreUpdateZOrder, comesBack }: PasteOptions,
   ): SceneElement[] {
     const elements = this.createDisplayByCopyPasteData(records, comesBack);
     if (createNewGroupTag) this.regroupCopies(elements, groupTags, pasteGroupMap);

@@ -215,7 +215,7 @@ describe('arrays', () => {
     preview(canvas);
     expect([canvas.editing, canvas.getElementById('a')!.visible]).toEqual([true, false]);
     canvas.batchCreate.temp = canvas.batchCreate.temp.slice(-3);
-    const { res } = canvas.finishBatchCreate(false, true);
+    const { res } = canvas.finishBatchCreate({ cancel: false, groupTogether: true });
     expect(res.map(({ id, visible }) => [id, visible])).toEqual([
       ['copy0', true],
       ['copy30', true],

@@ -12,7 +12,7 @@ export class ToolModesMixin {
     this.endTryingOn();
     this.curDisplayObject?.done?.();
     if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing) {
-      this.endMaskEditMode(true, true);
+      this.endMaskEditMode({ autoSelected: true });
       this.updateEditMode(EDIT_MODE.SELECT);
     }
     if (this.modeManager.curSubEditMode) this.updateSubEditMode(null);

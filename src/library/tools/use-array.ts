@@ -12,7 +12,7 @@ export function useArray(type: BATCH_CREATE_TYPE, params: () => object, close: (
   const show = (now: object) => tools.activePanel && canvas?.batchCreateOnTemp(type, now);
   watch(params, show, { immediate: true });
   watch(() => editor.currentId, close);
-  onBeforeUnmount(() => canvas?.finishBatchCreate(true, true));
+  onBeforeUnmount(() => canvas?.finishBatchCreate());
   return {
     done(): void {
       editor.batchCreateFinish(false);

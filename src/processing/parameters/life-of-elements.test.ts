@@ -93,7 +93,7 @@ async function open(): Promise<void> {
 const copied = (canvas: QCanvas) => canvas.exportSelectedJSON({ texture: true })!;
 const inArray = (canvas: QCanvas, type: string, settings: object) => {
   canvas.batchCreateOnTemp(type, settings);
-  canvas.finishBatchCreate(false);
+  canvas.finishBatchCreate({ cancel: false });
 };
 const WAYS: Record<string, (canvas: QCanvas) => unknown> = {
   duplicate: canvas => canvas.importCopyPasteData(copied(canvas)),

@@ -79,7 +79,7 @@ async function showDocument({ type, openedFile }: RenderRequest, document: Proje
   const alias = neighbours.device.extList?.find(entry => entry.alias?.includes(document.extId));
   await loadMachine({ extId: alias?.extId ?? document.extId, power: device.power, device, canvas, type });
   await nextTick();
-  await editorChangeCanvas(first, false, false);
+  await editorChangeCanvas(first, { isRecord: false });
   placeOutlines(convertTextToPathsResults);
   QCanvasManager.updateInitHistoryLogAll();
 }

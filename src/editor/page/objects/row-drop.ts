@@ -1,3 +1,4 @@
+import type { MoveBeside } from '@/canvas/q-canvas/drawing-order';
 import { elementsOf, isGroupRow, type ListRow, type ObjectRows } from './object-rows';
 
 export interface DropPlace {
@@ -8,16 +9,7 @@ export interface DropPlace {
 }
 
 /** What the canvas is told to do. */
-export interface RowMove {
-  elements: string[];
-  /** The element that they are put next to. */
-  target: string;
-  inFront: boolean;
-  /** They become members of the target's group. */
-  joins: boolean;
-  /** Nothing but whole groups moves. */
-  isGroupMove: boolean;
-}
+type RowMove = Required<MoveBeside>;
 
 /** The place under the pointer, whose height is counted in rows. */
 export function placeAt(listed: readonly ListRow[], top: readonly ListRow[], height: number): DropPlace | undefined {

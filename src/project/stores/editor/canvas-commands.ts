@@ -123,7 +123,7 @@ export const canvasCommandActions = (state: EditorState) => {
     editorCanvasBatchCreate: ({ type, params }: { type: string; params: unknown }): void =>
       canvas()?.batchCreateOnTemp(type, params),
     /** `true` takes the preview away again. */
-    batchCreateFinish: (cancel?: boolean): unknown => canvas()?.finishBatchCreate(cancel, true),
+    batchCreateFinish: (cancel?: boolean): unknown => canvas()?.finishBatchCreate({ cancel, groupTogether: true }),
     removeRulerGuide(argument?: unknown): void {
       const ruler = canvas()?.getPluginByName('ruler') as { removeRulerGuide?(given: unknown): void } | undefined;
       ruler?.removeRulerGuide?.(argument);

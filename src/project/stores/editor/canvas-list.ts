@@ -1,6 +1,5 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { DEFAULT_LAYER_COLOR } from '@/protocol/canvas-defaults';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
@@ -43,7 +42,7 @@ export function restoreCanvasStatus(id: string): void {
   if (entry) entry.hidden = false;
 }
 
-export async function editorChangeCanvas(id: string, pause = false, isRecord = true): Promise<void> {
+export async function editorChangeCanvas(id: string, { isRecord = true } = {}): Promise<void> {
   const state = useEditorState();
   // Keys would go on being meant for a guide of the canvas before, not for what is selected on this one.
   QCanvasManager.canvas?.getPluginByName('ruler')?.releaseGuide?.();
@@ -55,7 +54,6 @@ export async function editorChangeCanvas(id: string, pause = false, isRecord = t
   // Panels would take what is selected on the canvas before for elements of this one.
   editorOnSelected(QCanvasManager.canvas?.currentState);
   useImportStore().resetImportDisplayOffset();
-  if (pause) await delay(1000);
   await useCanvasStorage().handleUpdateCanvasSelected(id, isRecord);
 }
 

@@ -22,7 +22,7 @@ export async function editorAddCanvas({ isRecord = true } = {}): Promise<CanvasE
   QCanvasManager.add(id);
   if (isRecord) useCanvasOperation().recordAdded({ id, title, preSelectedCanvasId: state.currentId });
   state.canvasList = [...state.canvasList, entry];
-  await editorChangeCanvas(id, false, isRecord);
+  await editorChangeCanvas(id, { isRecord });
   if (isRecord) {
     announceChange();
     useCloudStorageActionStore().recordCanvasAddAction({ data: entry });
