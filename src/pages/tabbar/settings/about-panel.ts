@@ -47,7 +47,7 @@ export function useAboutPanel() {
   }
 
   async function checkSoftware(): Promise<void> {
-    if (!(await ask(() => store.checkSoftwareUpdate(false)))) return;
+    if (!(await ask(() => store.checkSoftwareUpdate()))) return;
     hasChecked.value = true;
     if (updateSide.application) updateSide.application.checkedManual = true;
   }
@@ -60,7 +60,7 @@ export function useAboutPanel() {
 
   function takeUpdate(): unknown {
     const { isHotMode, downloadUrl } = store.softUpdateData ?? {};
-    if (isHotMode) return ask(() => store.checkSoftwareUpdate(false));
+    if (isHotMode) return ask(() => store.checkSoftwareUpdate());
     const address = updateSide.application?.getDownloadUrl(downloadUrl) ?? downloadUrl?.[0];
     return address && window.open(address);
   }

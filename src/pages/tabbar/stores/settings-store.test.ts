@@ -53,16 +53,18 @@ it.each([
   if (reminder)
     localStorage.setItem('SoftwareRemind', JSON.stringify({ ...reminder, time: Date.now() - reminder.time }));
   const state = createSoftwareUpdateState('2.0.0');
-  expect(await state.checkSoftwareUpdate(from === 'autoUpdater', true, from)).toBe(true);
+  expect(
+    await state.checkSoftwareUpdate({ from, considersReminder: from === 'autoUpdater', needShowLatest: true }),
+  ).toBe(true);
   expect([state.softwareUpdateVisible.value, state.checkingUpdate.value]).toEqual([isOffered, false]);
 });
 
 it('says that nothing is newer only to a user who asks', async () => {
   found.value = null;
   const state = createSoftwareUpdateState('2.0.0');
-  await state.checkSoftwareUpdate(true, true, 'autoUpdater');
+  await state.checkSoftwareUpdate({ from: 'autoUpdater', considersReminder: true, needShowLatest: true });
   expect(state.newestModalVisible.value).toBe(false);
-  await state.checkSoftwareUpdate(false, true, 'manualCheck');
+  await state.checkSoftwareUpdate({ from: 'manualCheck', needShowLatest: true });
   expect(state.newestModalVisible.value).toBe(true);
 });
 

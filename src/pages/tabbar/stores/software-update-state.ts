@@ -27,17 +27,26 @@ type StatusByType = Map<AutoUpdaterStatusType, AutoUpdaterStatus['data']>;
 const idle = (): StatusByType =>
   new Map([[AutoUpdaterStatusType.CheckForUpdate, { version: '', state: UpdaterState.Idle, percent: 0 }]]);
 
+interface CheckOptions {
+  from?: UpdateOrigin;
+  /** Offers no version that the user has put off. */
+  considersReminder?: boolean;
+  /** Says so when nothing is newer. */
+  needShowLatest?: boolean;
+  /** This installation can't be replaced in its place. */
+  forceInstallerMode?: boolean;
+}
+
 /** What is known of a newer version of the application, and how far its installation is. */
 export function createSoftwareUpdateState(version: string) {
   const checkingUpdate = ref(false);
   const shouldUpdate = ref(false);
   const softUpdateData = shallowRef<UpdateResult | null>(null);
-  const softwareUpdateVisible = ref(false);
+  /** The dialog shows because the user has asked, or has opened by itself. */
+  const dialog = ref<'closed' | 'asked' | 'unasked'>('closed');
   const newestModalVisible = ref(false);
   const autoUpdaterStatus = ref(idle());
   const autoUpdaterStep = ref<UpdaterStep>(UpdaterStep.Info);
-  /** The dialog has opened by itself. */
-  const isUnasked = ref(false);
   /** This installation can't be replaced in its place. */
   let needsInstaller = false;
 
@@ -52,12 +61,17 @@ export function createSoftwareUpdateState(version: string) {
     autoUpdaterStatus.value = idle();
   }
 
-  function changeSoftwareUpdateVisible(isVisible: boolean, byItself = false): void {
-    softwareUpdateVisible.value = isVisible;
-    isUnasked.value = isVisible && byItself;
+  function showSoftwareUpdate(): void {
+    dialog.value = 'asked';
   }
 
-  const showSoftwareUpdate = () => changeSoftwareUpdateVisible(true);
+  function offerSoftwareUpdate(): void {
+    dialog.value = 'unasked';
+  }
+
+  function hideSoftwareUpdate(): void {
+    dialog.value = 'closed';
+  }
 
   function showNewestModal(): void {
     newestModalVisible.value = true;
@@ -65,16 +79,16 @@ export function createSoftwareUpdateState(version: string) {
 
   function softwareLaterRemind(): void {
     reminder.putOff(version);
-    changeSoftwareUpdateVisible(false);
+    hideSoftwareUpdate();
   }
 
   /** Looks for a newer version and offers it. Gives whether there is one; fails when nobody can tell. */
-  async function checkSoftwareUpdate(
-    considersReminder = true,
+  async function checkSoftwareUpdate({
+    from = 'setting',
+    considersReminder = false,
     needShowLatest = false,
-    from: UpdateOrigin = 'setting',
-    { forceInstallerMode = false }: { forceInstallerMode?: boolean } = {},
-  ): Promise<boolean> {
+    forceInstallerMode = false,
+  }: CheckOptions = {}): Promise<boolean> {
     needsInstaller ||= forceInstallerMode;
     if (!getDomain().domain.commonApi) {
       if (from === 'autoUpdater') return false;
@@ -95,7 +109,10 @@ export function createSoftwareUpdateState(version: string) {
         updateSide.application?.checkForUpdates({ laterRemind, needShowLatest, from });
       // What the start finds and can be installed in place is offered by the service, in its own time.
       const isOffered = from !== 'firmware' && !(result?.isHotMode && from === 'autoUpdater');
-      if (shouldUpdate.value && !laterRemind && isOffered) changeSoftwareUpdateVisible(true, from === 'autoUpdater');
+      if (shouldUpdate.value && !laterRemind && isOffered) {
+        if (from === 'autoUpdater') offerSoftwareUpdate();
+        else showSoftwareUpdate();
+      }
       return shouldUpdate.value;
     } finally {
       checkingUpdate.value = false;
@@ -106,8 +123,8 @@ export function createSoftwareUpdateState(version: string) {
     checkingUpdate,
     shouldUpdate,
     softUpdateData,
-    softwareUpdateVisible,
-    isUnasked,
+    softwareUpdateVisible: computed(() => dialog.value !== 'closed'),
+    isUnasked: computed(() => dialog.value === 'unasked'),
     newestModalVisible,
     autoUpdaterStatus,
     autoUpdaterStep,
@@ -116,8 +133,9 @@ export function createSoftwareUpdateState(version: string) {
     autoUpdaterUnzipProgress: percentOf(AutoUpdaterStatusType.UnzipProgress),
     updateAutoUpdaterStatus,
     resetAutoUpdaterStatus,
-    changeSoftwareUpdateVisible,
     showSoftwareUpdate,
+    offerSoftwareUpdate,
+    hideSoftwareUpdate,
     showNewestModal,
     softwareLaterRemind,
     checkSoftwareUpdate,

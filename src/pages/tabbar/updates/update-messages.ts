@@ -22,11 +22,12 @@ const tellFailure = async (error: unknown) => {
 
 export const updateMessages = (): MessageHandlers => ({
   async [COMMON_VIEW_EVENT.CheckSoftwareUpdate]({ data }) {
-    const { needCheckRemind = false, from, forceInstallerMode } = data;
+    const { needCheckRemind: considersReminder, forceInstallerMode } = data;
+    const from = data.from as UpdateOrigin;
     gtmSoftwareMenu({ name: 'checkUpdate' });
-    const origin = from as UpdateOrigin;
-    const check = useSettingsStore().checkSoftwareUpdate(needCheckRemind, true, origin, { forceInstallerMode });
-    if (origin === 'manualCheck') return check.catch(tellFailure);
+    const options = { from, considersReminder, needShowLatest: true, forceInstallerMode };
+    const check = useSettingsStore().checkSoftwareUpdate(options);
+    if (from === 'manualCheck') return check.catch(tellFailure);
     return check;
   },
   [COMMON_VIEW_EVENT.AutoUpdaterStatus]: ({ data }) => autoUpdaterService.follow(data),

@@ -55,7 +55,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   private handleManualCheck(): void {
     this.checkedManual = true;
     if (this.alreadyCheckedUpdated) this.store.autoUpdaterStep = this.readyStep;
-    this.store.changeSoftwareUpdateVisible(true);
+    this.store.showSoftwareUpdate();
   }
 
   /** The first one is passed over: it may come by itself at a later start. */
@@ -63,15 +63,18 @@ class AutoUpdaterService implements ApplicationUpdates {
     this.currentUpdateMethod = 'silent';
     if (this.store.autoDlPackage) return this.startAutoDownload();
     if (localStorage.getItem(FIRST_CHECK_SILENT) === null) localStorage.setItem(FIRST_CHECK_SILENT, 'true');
-    else this.store.changeSoftwareUpdateVisible(true, true);
+    else this.store.offerSoftwareUpdate();
   }
 
   private offer(method: UpdateMethod): void {
     this.currentUpdateMethod = method;
-    const fetches = this.store.autoDlPackage;
-    this.store.changeSoftwareUpdateVisible(!fetches, true);
-    if (fetches) this.startAutoDownload();
-    else if (method === 'recommend') gtmDialogShow({ name: 'noDownloadUpdate' });
+    if (this.store.autoDlPackage) {
+      this.store.hideSoftwareUpdate();
+      this.startAutoDownload();
+    } else {
+      this.store.offerSoftwareUpdate();
+      if (method === 'recommend') gtmDialogShow({ name: 'noDownloadUpdate' });
+    }
   }
 
   private createUpdateInfo(): UpdateRequest {
@@ -100,7 +103,7 @@ class AutoUpdaterService implements ApplicationUpdates {
     if (offer?.isHotMode) return this.startDownload({ checkUpdateResult: true });
     this.openDownloadPage();
     // All else happens there. Who has to update may have to find it again.
-    if (!offer?.forceUpdate) this.store.changeSoftwareUpdateVisible(false);
+    if (!offer?.forceUpdate) this.store.hideSoftwareUpdate();
   }
 
   startDownload({ checkUpdateResult = false } = {}): void {
@@ -138,7 +141,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   private updateInstallReady(status: AutoUpdaterStatus): void {
     this.reach(UpdaterStep.Success, status);
     if (!this.alreadyCheckedUpdated && this.currentUpdateMethod !== 'silent') {
-      this.store.changeSoftwareUpdateVisible(true, true);
+      this.store.offerSoftwareUpdate();
       if (this.currentUpdateMethod === 'recommend' && this.store.autoDlPackage)
         gtmDialogShow({ name: 'downloadUpdate' });
     }
@@ -176,7 +179,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   /** Goes on while the user works, who is told how it ends. */
   continueInBackground(): void {
     this.isInBackground = true;
-    this.store.changeSoftwareUpdateVisible(false);
+    this.store.hideSoftwareUpdate();
     setTimeout(() => {
       const text = { title: t('setting.software_update'), content: t('v2_4.background_download_entered') };
       this.notifyMsgCenter({ ...text, isHide: true, viewDetailEvent: viewResult('') });
@@ -184,7 +187,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   }
 
   closeUpdate(): void {
-    this.store.changeSoftwareUpdateVisible(false);
+    this.store.hideSoftwareUpdate();
     this.reset();
     this.store.resetAutoUpdaterStatus();
     this.resetStepsSoon();
@@ -199,7 +202,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   }
 
   cancelDownload(): void {
-    this.store.changeSoftwareUpdateVisible(false);
+    this.store.hideSoftwareUpdate();
     autoUpdater.cancelDownload();
     this.store.resetAutoUpdaterStatus();
     this.resetStepsSoon();
@@ -218,7 +221,7 @@ class AutoUpdaterService implements ApplicationUpdates {
     if (store.autoUpdaterStep === UpdaterStep.Download || store.autoUpdaterStep === UpdaterStep.Unzip)
       return store.showSoftwareUpdate();
     this.closeUpdate();
-    await store.checkSoftwareUpdate(false, true);
+    await store.checkSoftwareUpdate({ needShowLatest: true });
   }
 
   warn(contentI18nKey: TextKey): void {
