@@ -20,13 +20,16 @@ export interface PlaneJobRequest {
 const readManifest = async ({ inputDir, manifestName }: PlaneJobRequest): Promise<JobManifest> =>
   JSON.parse(await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8')) as JobManifest;
 
-/** Without a file the job is only measured. */
-const writeJob = async (
-  path: string | undefined,
-  folder: string,
-  manifest: JobManifest,
-  isOnce = false,
-): Promise<JobMeasure> => {
+interface WriteOptions {
+  /** Where the drawings and pictures of the job lie. */
+  folder: string;
+  /** Without a file the job is only measured. */
+  path?: string;
+  /** Each pass is drawn once. */
+  isOnce?: boolean;
+}
+
+const writeJob = async (manifest: JobManifest, { folder, path, isOnce = false }: WriteOptions): Promise<JobMeasure> => {
   const output = new TextOutput(path);
   try {
     const job = new JobWriter(output, folder, manifest, isOnce);
@@ -74,10 +77,10 @@ export const generatePlaneJob = (request: PlaneJobRequest): Promise<JobResult> =
     const part = await begin(outputFile);
     const previewPart = preview_path && (await begin(resolve(inputDir, preview_path)));
     const manifest = await readManifest(request);
-    const measure = await writeJob(part, inputDir, manifest);
+    const measure = await writeJob(manifest, { folder: inputDir, path: part });
     if (previewPart) {
       const isRepeated = manifest.elements.some(({ repeat = 1 }) => repeat > 1);
-      if (isRepeated) await writeJob(previewPart, inputDir, manifest, true);
+      if (isRepeated) await writeJob(manifest, { folder: inputDir, path: previewPart, isOnce: true });
       else await copyFile(part, previewPart);
     }
     const { params = {} } = manifest;
@@ -96,7 +99,8 @@ export const generateFraming = (request: PlaneJobRequest): Promise<JobResult> =>
     const { params = {} } = manifest;
     const isCylinder = !!params.cylJsonPath;
     const workpiece = isCylinder || params.surfacePath ? await readWorkpiece(inputDir, params, isCylinder) : undefined;
-    const measure = (elements = manifest.elements) => writeJob(undefined, inputDir, { ...manifest, elements }, true);
+    const measure = (elements = manifest.elements) =>
+      writeJob({ ...manifest, elements }, { folder: inputDir, isOnce: true });
     const { area } = await (workpiece ? withPicturesOfAreas(inputDir, manifest, measure) : measure());
     const way = framingWay(params.framing, area);
     writeFraming(part, way, params, workpiece && (await projectionOf(workpiece, params.z_max)));
