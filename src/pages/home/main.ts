@@ -16,6 +16,7 @@ import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { createMessageTable } from './message-table';
 import { useSiderStore } from './sider/sider-store';
+import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
 
 void initSentry();
@@ -35,6 +36,9 @@ EventManager.getInstance(getMessageName).registerActionHandlers({
   async [HOME_VIEW_EVENT.SetLeftMenuActive]({ data }) {
     // The tab bar asks with this whether there is something to see.
     await mounted.promise;
+    // A web page may lie over it.
+    const page = useEmbedPageStore();
+    if (page.embedPageVisible) page.closeEmbedPage();
     useSiderStore().handleActiveMenu(data.key);
   },
 });

@@ -27,7 +27,7 @@ async function openCraftlet({ name, url }: { name?: string; url?: string }): Pro
   await openTab({ serializedUrl, source: GTM_SOURCE.CRAFTLET_CLICK, type: FileType.OSS });
 }
 
-/** What the home page answers, by name. */
+/** What the home page answers, by name; `main.ts` adds what has to wait until there is something to see. */
 export const createMessageTable = (): MessageHandlers => {
   const home = useHomeStore();
   const user = useUserStore();

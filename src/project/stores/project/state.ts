@@ -23,6 +23,7 @@ export const createProjectState = () => ({
   showMaxCanvasModal: ref(false),
   showUnsupportedDisplayModal: ref(false),
   projectID: ref(''),
+  /** Only a name as long as there is no file: `hasPlace` in `document/own-file` tells. */
   path: ref(KVX_DEFAULT_NAME),
   isProjectFileError: ref(false),
   openFailure: shallowRef<OpenFailure>(),
