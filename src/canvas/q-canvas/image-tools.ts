@@ -12,6 +12,7 @@ export interface PlaceOptions {
   width?: number;
   height?: number;
   fitSize?: { width?: number; height?: number };
+  /** Shrinks what is larger than the work area, and enlarges nothing. */
   fitToViewPort?: boolean;
   fitViewportRatio?: number;
   offsetX?: number | string;

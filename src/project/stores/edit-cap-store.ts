@@ -32,7 +32,7 @@ const SIDES = [
 const ORDER = ['TOP', 'DOWN', 'UP', 'END'];
 const FLIPS = ['flipX', 'flipY'];
 
-/** Which entries of the arrange menu stay usable while something is edited inside an element. */
+/** Which commands for arranging stay usable while something is edited inside an element, by menu, button or key. */
 export const useEditCapStore = defineStore('editingCapabilities', () => {
   const capabilities = ref<Record<string, string[]>>({
     VECTOR_ADD: [],

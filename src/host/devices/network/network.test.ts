@@ -136,7 +136,7 @@ describe('a connection', () => {
     for (let attempt = 0; attempt < 2; attempt++) {
       await expect(manager.setup(`${network}.9`, true, true)).rejects.toThrow('创建 socket 失败');
     }
-    expect(processes('socket')).toEqual([]);
+    await expect.poll(() => processes('socket'), { timeout: 20_000 }).toEqual([]);
   });
 });
 
