@@ -234,7 +234,7 @@ export class MachineExtension extends FollowedMachine {
       return;
     }
     const { fs, appDataPath } = this.contexts.deviceContext;
-    const sending = new JobSending(this.contexts, this.lastConnection!, isImportGcode);
+    const sending = new JobSending(this.contexts, this.lastConnection!, { isAside: isImportGcode });
     const write = async () => {
       // A file from elsewhere takes no job's place: one may be prepared, or still be built there.
       const sent = isImportGcode

@@ -56,6 +56,8 @@ async function confirmJob(
 export class JobSending {
   /** By somebody. A lost connection ends its way alone: what the machine has begun by then goes on. */
   isCalledOff = false;
+  /** The page goes on following the job that it had before. */
+  readonly isAside: boolean;
   private isCancelled = false;
   private stop = () => {};
   private giveUp!: (reason: unknown) => void;
@@ -64,9 +66,9 @@ export class JobSending {
   constructor(
     private readonly contexts: Contexts,
     private readonly machine: MachineConnection,
-    /** The page goes on following the job that it had before. */
-    readonly isAside = false,
+    { isAside = false } = {},
   ) {
+    this.isAside = isAside;
     this.cancelled.catch(() => {});
   }
 

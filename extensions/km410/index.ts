@@ -99,7 +99,7 @@ export class Ext extends QueueingPrinter {
   async print({ ids, useAutoPosition }: { ids?: string[]; useAutoPosition?: boolean } = {}): Promise<void> {
     const { appContext } = this.contexts;
     const store = appContext.processingStore;
-    await this.preparePrint(ids, useAutoPosition);
+    await this.preparePrint(PRINT, { ids, canMove: useAutoPosition });
     // The project has another machine by now.
     if (!this.isActive) return;
     store?.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
@@ -107,10 +107,13 @@ export class Ext extends QueueingPrinter {
   }
 
   override parseData({ isExportGcode }: Parameters<DeviceExtension['parseData']>[0]): Promise<void> {
-    return this.preparePrint(undefined, false, isExportGcode ? EXPORT : PRINT);
+    return this.preparePrint(isExportGcode ? EXPORT : PRINT);
   }
 
-  private async preparePrint(ids?: string[], canMove = false, kind = PRINT): Promise<void> {
+  private async preparePrint(
+    kind: string,
+    { ids, canMove = false }: { ids?: string[]; canMove?: boolean } = {},
+  ): Promise<void> {
     const values: Values = { ...this.dataSource.currentDeviceModeData };
     const folder = this.taskManager.tempTask.gcodeRoot + kind;
     const { print, drawing } = await drawPrint(this.contexts, folder, values, { ids, canMove });

@@ -55,7 +55,7 @@ export class QueueingPrinter extends extensionOf(printer) {
     const { id } = job.task;
     // The screens stay with the print that runs.
     taskManager.setTaskById(snCode, running as JobTask);
-    const sending = new JobSending(this.contexts, this.connection, true);
+    const sending = new JobSending(this.contexts, this.connection, { isAside: true });
     onProgress?.(0);
     try {
       await this.send(sending, async () => {

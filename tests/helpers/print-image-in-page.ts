@@ -74,7 +74,8 @@ async function printImage(shapes: Shape[], options: PrintImageOptions, y?: numbe
   const { canvas } = openCanvas({ renderer });
   canvas.configManager.displayConfig = { viewType: DISPLAY_VIEW_TYPE.PRINT, enableShowFill: true };
   canvas.importDisplayJSON(shapes.map(toRecord), { needRecord: false });
-  if (shapes[0].isGroup) canvas.createGroup(canvas.getViewportDisplayObjects('all'), false, false);
+  if (shapes[0].isGroup)
+    canvas.createGroup(canvas.getViewportDisplayObjects('all'), { needRecord: false, autoSelect: false });
   const take = canvas.getSpecifiedDisplaysShotById;
   canvas.getSpecifiedDisplaysShotById = async given => {
     const shot = await take.call(canvas, given);

@@ -15,7 +15,7 @@ export class GroupsMixin {
     return tag;
   }
 
-  createGroup(this: QCanvas, query: ElementQuery = 'selected', needRecord = true, autoSelect = true): void {
+  createGroup(this: QCanvas, query: ElementQuery = 'selected', { needRecord = true, autoSelect = true } = {}): void {
     const elements = this.getViewportDisplayObjects(query);
     if (!elements.length) return;
     const prevSelectedGroupTags = [...this.selectedGroupTags];

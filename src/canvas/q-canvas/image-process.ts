@@ -175,7 +175,7 @@ export class ImageProcessMixin {
         returnType: 'id',
       }) as string[];
       elements = this.getViewportDisplayObjects(ids);
-      if (elements.length > 1) this.createGroup(elements, false, false);
+      if (elements.length > 1) this.createGroup(elements, { needRecord: false, autoSelect: false });
       if (replaced.length) this.removeElements(replaced);
     } finally {
       this.composing--;

@@ -177,7 +177,7 @@ export class ResourceLoadingMixin {
     }
     const elements = this.getViewportDisplayObjects(added.map(({ id }) => id!));
     if (!elements.length) return added;
-    if (elements.length > 1) this.createGroup(elements, false, false);
+    if (elements.length > 1) this.createGroup(elements, { needRecord: false, autoSelect: false });
     this.placeDisplay({ ...placeOption, query: elements, needRecord: false });
     this.executeSelect(elements, [elements[0].groupTag]);
     this.recordOperationLog(elements);

@@ -21,7 +21,7 @@ function importData(canvas: QCanvas, records: readonly ElementRecord[], groups: 
       needRecord: false,
       autoSelected: false,
     });
-    for (const ids of groups) if (ids.length > 1) canvas.createGroup(ids, false, false);
+    for (const ids of groups) if (ids.length > 1) canvas.createGroup(ids, { needRecord: false, autoSelect: false });
   } finally {
     canvas.composing--;
   }

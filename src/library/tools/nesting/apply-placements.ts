@@ -23,8 +23,7 @@ function regroup(canvas: QCanvas, placements: readonly Placement[]): void {
     if (members.length > 1)
       canvas.createGroup(
         members.map(({ displayId }) => displayId),
-        false,
-        false,
+        { needRecord: false, autoSelect: false },
       );
 }
 
