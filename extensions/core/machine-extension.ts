@@ -93,7 +93,7 @@ export class MachineExtension extends FollowedMachine {
     };
   }
 
-  /** G-code of the machine's own that stands before an element; what stands behind the whole job is `tail` above. */
+  /** G-code of the machine's own that stands before an element; what stands behind the whole job is the manifest's `tail`. */
   headOf(_values: LaserValues): string | undefined {
     return undefined;
   }

@@ -122,7 +122,7 @@ export class JobWriter {
       if (leadIn) drawTrack(writer, { points: [...leadIn, points[0], points[1]] }, { power, passes: 1 });
       const depth = (power * (element.repeat ?? 1)) / element.speed;
       const isBesideOthers = !plan.isAlone(outline.line);
-      const skipped = isBesideOthers && element.common_edge ? cutEdges.take(outline, depth) : [];
+      const skipped = isBesideOthers && element.common_edge ? cutEdges.take(outline, depth, element.head) : [];
       // What isn't to be held itself is meant to come loose.
       const held = isBesideOthers && element.enableBreakPoint ? heldEdges.along(outline) : [];
       const track = divide(outline, skipped, [...held, ...holdingPoints(outline, element, skipped)]);

@@ -10,16 +10,16 @@ const PARALLEL = 0.05;
 
 /** Remembers what has been cut, so that neighbours with a common edge don't cut it again. */
 export class CutEdges {
-  private readonly tree = new RBush<Edge & { depth: number }>();
+  private readonly tree = new RBush<Edge & { depth: number; head?: string }>();
 
   /**
    * The stretches of a contour that are cut already; from now on all of it is. What a neighbour was only scored along isn't
-   * cut: `depth` tells, in any unit, how deep the beam goes.
+   * cut: `depth` tells, in any unit, how deep the beam goes. Under another `head` the machine was told otherwise, and may not have cut through.
    */
-  take(contour: Contour, depth = 1): Stretch[] {
+  take(contour: Contour, depth = 1, head?: string): Stretch[] {
     const edges = edgesOf(contour);
-    const found = along(edges, this.tree, other => other.depth >= depth);
-    this.tree.load(edges.map(edge => ({ ...edge, depth })));
+    const found = along(edges, this.tree, other => other.depth >= depth && other.head === head);
+    this.tree.load(edges.map(edge => ({ ...edge, depth, head })));
     return found;
   }
 }

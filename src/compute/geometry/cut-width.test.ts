@@ -177,6 +177,13 @@ it.each([
   expect(Math.abs(lengths(moved) - lengths(contours))).toBeLessThan(contours.length);
 });
 
+it('cuts a common edge again where the machine was told otherwise for the neighbour', () => {
+  const [edges, contour] = [new CutEdges(), box(0, 0, 10)];
+  edges.take(contour, 1, 'M8');
+  expect(edges.take(contour, 1)).toEqual([]);
+  expect(edges.take(contour, 1)).not.toEqual([]);
+});
+
 it('divides a sheet with one cut between two parts, however they lie', async () => {
   await inRandomRounds({ rounds: 40 }, async random => {
     const parts: CutOutline['contour'][] = [];
