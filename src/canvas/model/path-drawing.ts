@@ -16,7 +16,7 @@ export function drawPathDataToContext(context: Context, pathString: string): voi
     else if (type === 'L') context.lineTo(v[0], v[1]);
     else if (type === 'Q') context.quadraticCurveTo(v[0], v[1], v[2], v[3]);
     else if (type === 'C') context.bezierCurveTo(v[0], v[1], v[2], v[3], v[4], v[5]);
-    else if (type === 'A') drawArc(context, v, [x, y]);
+    else if (type === 'A') drawSvgArcToContext(context, v, [x, y]);
     else context.closePath();
     [x, y] = type === 'Z' ? [startX, startY] : v.slice(-2);
     if (type === 'M') [startX, startY] = [x, y];
@@ -24,7 +24,7 @@ export function drawPathDataToContext(context: Context, pathString: string): voi
 }
 
 /** An arc as path text gives it. */
-function drawArc(context: Context, values: readonly number[], from: readonly number[]): void {
+function drawSvgArcToContext(context: Context, values: readonly number[], from: readonly number[]): void {
   if (!values[0] || !values[1]) {
     context.lineTo(values[5], values[6]);
     return;

@@ -20,8 +20,14 @@ import { PathShapeBuilder } from './path-shape';
 import { getSvgLength, getSvgPoints } from './shapes/svg-lengths';
 import { SVGGraphicsNode, type SceneContext } from './svg-node';
 
+/**
+ * The bound of paths that bring none of their own; 0 leaves all as they are. Whoever gives an element the place that its
+ * path asks for doesn't know of a bound, and would show it smaller.
+ */
+export const DPATH_AUTO_OPTIMIZE_CONFIG = { onUpdatePath: { enabled: true, maxSize: 0 } };
+
 export interface ParsePathOptions extends Omit<PathMatrixOptions, 'relMat'> {
-  /** A larger path is stored smaller; without a bound, or with 0, none is. */
+  /** A larger path is stored smaller; 0 sets no bound. */
   maxSize?: number;
   /** Is applied to the path and taken back by the element's own transform. */
   matrix?: MatrixLike;
@@ -108,6 +114,8 @@ export class PathElement extends SVGGraphicsNode {
 
   /** Stores the path text, brought within its bound; the element's transform keeps the drawing where it is. */
   _setDPath(d: string | undefined, { maxSize, matrix, fractionPrecision }: ParsePathOptions = {}): string {
+    const { onUpdatePath } = DPATH_AUTO_OPTIMIZE_CONFIG;
+    if (maxSize === undefined && !matrix && onUpdatePath.enabled) maxSize = onUpdatePath.maxSize;
     if (d && maxSize) {
       const { width, height } = getPathDomBBox(d);
       if (width > maxSize || height > maxSize) matrix = getPathFitMatrix({ dPath: d, maxSize }) ?? matrix;

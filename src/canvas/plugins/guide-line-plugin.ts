@@ -95,7 +95,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
     this.guideLine.onPointerup();
   }
   onViewportScale(viewport: CanvasViewport): void {
-    this.guideLine.container.followZoom(viewport.scale.x);
+    this.guideLine.updateTextScale(viewport.scale.x);
   }
   onViewportPointerDown(event: ScenePointerEvent): void {
     if (this.#editsVectors) this.guideLine.onPointerdown(event);

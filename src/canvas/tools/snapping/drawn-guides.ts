@@ -16,7 +16,7 @@ export class DrawnGuides extends SceneNode {
     this.interactiveChildren = false;
   }
 
-  draw(segments: readonly GuideSegment[], direction: GuideLineDirection, look: GuideLook, zoom: number): void {
+  createLine(segments: readonly GuideSegment[], direction: GuideLineDirection, look: GuideLook, zoom: number): void {
     if (!segments.length) return;
     const lines = this.addChild(new GraphicsNode());
     for (const segment of segments) {
@@ -25,12 +25,12 @@ export class DrawnGuides extends SceneNode {
       if (direction === GuideLineDirection.HORIZONTAL) lines.moveTo(min, coordinate).lineTo(max, coordinate);
       else lines.moveTo(coordinate, min).lineTo(coordinate, max);
       lines.finishPath();
-      if (color === look.distanceLineColor) this.addChild(distanceLabel(segment, direction, look)).scale.set(1 / zoom);
+      if (color === look.distanceLineColor) this.addChild(distanceText(segment, direction, look)).scale.set(1 / zoom);
     }
   }
 
   /** Labels keep their size on the screen. */
-  followZoom(zoom: number): void {
+  updateTextScale(zoom: number): void {
     for (const child of this.children) if (child instanceof LabelNode) child.scale.set(1 / Math.max(zoom, 0.25));
   }
 
@@ -39,7 +39,7 @@ export class DrawnGuides extends SceneNode {
   }
 }
 
-function distanceLabel(
+function distanceText(
   { min, max, coordinate }: GuideSegment,
   direction: GuideLineDirection,
   { pixelPerUnit, fractionDigits, unit, fontSize, fontColor }: GuideLook,

@@ -43,7 +43,7 @@ function widen(side: Side | undefined, target: Side, outermost: typeof Math.max,
 }
 
 /** Joins what coincides at the same coordinate. `reference` are the moving box's points along the guides. */
-export function mergeCoincidences(found: readonly Coincidence[], reference: readonly number[]): GuideRecord[] {
+export function handleCoordinate(found: readonly Coincidence[], reference: readonly number[]): GuideRecord[] {
   const box = { min: reference[0], max: reference[2] ?? reference[0] };
   const records = new Map<number, GuideRecord>();
   for (const { coordinate, min, max } of found) {
@@ -61,7 +61,7 @@ export function mergeCoincidences(found: readonly Coincidence[], reference: read
 }
 
 /** The same gap is measured on one guide only. */
-export function segmentsOf(
+export function createGuideLineCoordinate(
   records: readonly GuideRecord[],
   alignLineColor: number,
   distanceLineColor: number,

@@ -11,9 +11,9 @@ import { type GuidelineKind, GuidelineTrigger, GuideLineDirection } from '../set
 import type { SelectionTransformer } from '../transformer/selection-transformer';
 import type { CanvasViewport } from '../view/canvas-viewport';
 import { DrawnGuides } from './drawn-guides';
-import { mergeCoincidences, segmentsOf, type Coincidence } from './guide-lines';
+import { createGuideLineCoordinate, handleCoordinate, type Coincidence } from './guide-lines';
 import { SnapIndex } from './snap-index';
-import { boxOnScreen, workAreaOf, type SnapItem, type SnapTarget } from './snap-targets';
+import { calcDisplayBounds, workAreaOf, type SnapItem, type SnapTarget } from './snap-targets';
 
 export type SnapperOptions = typeof GUIDE_SNAPPER_DEFAULTS;
 export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer; canvas?: ToolCanvas };
@@ -123,7 +123,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
       items
         .filter(item => !item.destroyed && item.visible)
         .map(item => {
-          const box = this.toLocal(boxOnScreen([item]));
+          const box = this.toLocal(calcDisplayBounds([item]));
           const x = points.call(this, box.left, box.right) ?? NO_POINTS;
           return { box, x, y: points.call(this, box.top, box.bottom) ?? NO_POINTS };
         });
@@ -159,7 +159,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
     const moving = this.selected.filter(item => !item.destroyed && item.enableTransform);
     const bounds = this.#frameAround(moving)?.groupBounds;
     const known = bounds?.rotation === 0 ? bounds.innerBounds : undefined;
-    const box = moving.length ? this.toLocal(known ?? boxOnScreen(moving)) : null;
+    const box = moving.length ? this.toLocal(known ?? calcDisplayBounds(moving)) : null;
     if (this.#isStepping) this.#box = box?.clone() ?? null;
     return box;
   }
@@ -185,7 +185,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
   /** On the screen. What follows a hovering pointer is held at its centre. */
   get clickCoordinate(): PointLike | undefined {
     if (this.triggerModel !== GuidelineTrigger.HOVER) return this.#clickCoordinate;
-    return this.selected.length ? boxOnScreen(this.selected).center : undefined;
+    return this.selected.length ? calcDisplayBounds(this.selected).center : undefined;
   }
   set clickCoordinate(point: PointLike | undefined) {
     this.#clickCoordinate = point;
@@ -332,8 +332,13 @@ export abstract class GuidelineSnapper extends EventEmitter {
 
   #draw(found: readonly Coincidence[], reference: readonly number[], direction: GuideLineDirection): void {
     const { options, context } = this;
-    const segments = segmentsOf(mergeCoincidences(found, reference), options.alignLineColor, options.distanceLineColor);
-    this.container.draw(segments, direction, options, context?.scale.x ?? 1);
+    const records = handleCoordinate(found, reference);
+    const segments = createGuideLineCoordinate(records, options.alignLineColor, options.distanceLineColor);
+    this.container.createLine(segments, direction, options, context?.scale.x ?? 1);
+  }
+
+  updateTextScale(zoom: number): void {
+    this.container.updateTextScale(zoom);
   }
 
   clear(): void {

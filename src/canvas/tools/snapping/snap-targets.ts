@@ -16,7 +16,7 @@ export interface SnapTarget {
 }
 
 /** The upright box on the screen. */
-export function boxOnScreen(items: readonly SnapItem[]): Rectangle {
+export function calcDisplayBounds(items: readonly SnapItem[]): Rectangle {
   const isElement = (item: SnapItem): item is SceneElement =>
     !(item instanceof RulerGuideLine) && item.type !== DISPLAY_TYPE.ANCHOR_POINT;
   if (items.length && items.every(isElement)) return calculateGroupOrientedBounds(items, 0).innerBounds;

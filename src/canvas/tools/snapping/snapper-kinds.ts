@@ -6,7 +6,7 @@ import type { ScenePointerEvent } from '../../scene';
 import { GuidelineKind, GuidelineTrigger } from '../settings';
 import type { SelectionTransformer } from '../transformer/selection-transformer';
 import { GuidelineSnapper } from './guideline-snapper';
-import { boxOnScreen } from './snap-targets';
+import { calcDisplayBounds } from './snap-targets';
 
 const middle = (min: number, max: number) => (min + max) / 2;
 const edgesAndMiddle = (min: number, max: number) => [min, middle(min, max), max];
@@ -117,7 +117,7 @@ export class AxisAdsorptionSnapper extends SelectionSnapper {
   override get worldGroupBounds(): Rectangle | null {
     const [item] = this.selected;
     if (!item) return null;
-    return this.toLocal(boxOnScreen([item]));
+    return this.toLocal(calcDisplayBounds([item]));
   }
 
   protected override referencePointsOf({ center }: Rectangle) {

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { GuideLinePlugin } from '../../plugins/guide-line-plugin';
 import { GraphicsNode, LabelNode } from '../../scene';
 import { openCanvas } from '../testing/open-canvas';
-import { mergeCoincidences, segmentsOf } from './guide-lines';
+import { createGuideLineCoordinate, handleCoordinate } from './guide-lines';
 import { SnapIndex } from './snap-index';
 
 /** Rectangles of 20 by 10, by their top-left corners; the view at one pixel for each unit, so things snap within 4. */
@@ -118,7 +118,7 @@ describe('guide lines', () => {
 
   it('measures a gap that two guides share only once', () => {
     const found = [0, 10].map(coordinate => ({ coordinate, min: 0, max: 20 }));
-    const segments = segmentsOf(mergeCoincidences(found, [50, 55, 60]), 1, 2);
+    const segments = createGuideLineCoordinate(handleCoordinate(found, [50, 55, 60]), 1, 2);
     expect(segments.map(({ min, max, coordinate, color }) => [coordinate, min, max, color])).toEqual([
       [0, 0, 20, 1],
       [0, 20, 50, 2],

@@ -50,7 +50,7 @@ export class TransformerWireframe extends GraphicsNode {
     const point = projection.applyInverse(globalPoint);
     const [topLeft, topRight, bottomRight, bottomLeft] = bounds.hull;
     const { boxScalingEnabled, boxScalingTolerance, boxRotationEnabled, boxRotationTolerance } = this.transformer;
-    const to = (a: PointLike, b: PointLike) => distanceToLine(point, a, b);
+    const to = (a: PointLike, b: PointLike) => distancePointToLine(point, a, b);
     if (boxScalingEnabled) {
       const zone = nearest([
         ['topCenter', to(topLeft, topRight) * projection.d],
@@ -132,7 +132,7 @@ function nearest(distances: [string, number][]): [string, number] {
 }
 
 /** Distance to the endless line through two points. */
-function distanceToLine({ x, y }: PointLike, a: PointLike, b: PointLike): number {
+function distancePointToLine({ x, y }: PointLike, a: PointLike, b: PointLike): number {
   const dx = b.x - a.x;
   const dy = b.y - a.y;
   if (Math.abs(dx) < 0.01) return Math.abs(x - a.x);
