@@ -3,7 +3,7 @@ import { getPathDomBBox } from '@/geometry/path-bounds';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { decodeDxf } from './decode-dxf';
 import { DxfSvgConverter } from './dxf-to-svg';
-import { joinDrawnLines } from './join-drawn-lines';
+import { PreProcessPath } from './pre-process-path';
 import { preprocess } from './preprocess';
 import { splineToCurves } from './spline-curves';
 import { entity, line, write, type Group } from './testing/write-dxf';
@@ -330,7 +330,7 @@ describe('a DXF drawing', () => {
 describe('lines that meet', () => {
   const join = (precision: number, ...ds: string[]) => {
     const svg = `<svg>\n${ds.map(d => `<path style="fill:none" d="${d}"/>`).join('\n')}\n</svg>`;
-    return [...joinDrawnLines(svg, precision).matchAll(/ d="([^"]*)"/g)].map(([, d]) => d);
+    return [...new PreProcessPath().process_path(svg, precision).matchAll(/ d="([^"]*)"/g)].map(([, d]) => d);
   };
 
   it('become one shape, whichever way each was drawn', () => {

@@ -3,7 +3,7 @@ import { Helper } from 'dxf';
 import { DXF_PARSER_VERSION } from '@/protocol/settings';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
 import { DxfSvgConverter, isUnseenText, MOST_COPIES, MOST_ENTITIES, type ConvertedDxf } from './dxf-to-svg';
-import { joinDrawnLines } from './join-drawn-lines';
+import { PreProcessPath } from './pre-process-path';
 import { readDxf, type DxfDrawing } from './read-dxf';
 import type { DxfEntity } from './dxf-entity';
 
@@ -118,5 +118,5 @@ export function preprocess(request: DxfRequest): DxfReply {
   const { text, options = {} } = typeof request === 'string' ? { text: request } : request;
   const { svg, unitScale, omitted } =
     options.parser === DXF_PARSER_VERSION.NEW ? convertByPackage(text) : convert(text);
-  return { svg, res: joinDrawnLines(svg, options.precision ?? 0), unitScale, omitted };
+  return { svg, res: new PreProcessPath().process_path(svg, options.precision ?? 0), unitScale, omitted };
 }

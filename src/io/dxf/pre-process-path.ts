@@ -57,37 +57,37 @@ const joinLines = (lines: readonly Line[], precision: number): Line[] =>
     return { ...lines[chain[0].at], order, commands };
   });
 
-/**
- * Prepares a converted drawing, as SVG text, for cutting: what was drawn as single lines becomes one shape. Lines whose
- * ends lie within the precision, in millimetres, are one; 0 changes nothing.
- */
-export function joinDrawnLines(svg: string, precision: number): string {
-  if (!(precision > 0)) return svg;
-  const byStyle = new Map<string, Line[]>();
-  const kept: { order: number; text: string }[] = [];
-  let order = 0;
-  for (const [text, style = '', d = ''] of svg.matchAll(PATH)) {
-    const { commands } = new PathData({ unArc: false }).addString(d);
-    const isLine =
-      style.includes('fill:none') &&
-      commands.length > 1 &&
-      commands.every(({ type }, i) => (type === 'M') === !i && type !== 'Z');
-    if (!isLine) kept.push({ order: order++, text });
-    else {
-      const lines = byStyle.get(style) ?? [];
-      byStyle.set(style, lines);
-      lines.push({ order: order++, style, commands });
+/** Prepares converted drawings for cutting: what was drawn as single lines becomes one shape. */
+export class PreProcessPath {
+  /** SVG text in and out. Lines whose ends lie within the precision, in millimetres, are one; 0 changes nothing. */
+  process_path(svg: string, precision: number): string {
+    if (!(precision > 0)) return svg;
+    const byStyle = new Map<string, Line[]>();
+    const kept: { order: number; text: string }[] = [];
+    let order = 0;
+    for (const [text, style = '', d = ''] of svg.matchAll(PATH)) {
+      const { commands } = new PathData({ unArc: false }).addString(d);
+      const isLine =
+        style.includes('fill:none') &&
+        commands.length > 1 &&
+        commands.every(({ type }, i) => (type === 'M') === !i && type !== 'Z');
+      if (!isLine) kept.push({ order: order++, text });
+      else {
+        const lines = byStyle.get(style) ?? [];
+        byStyle.set(style, lines);
+        lines.push({ order: order++, style, commands });
+      }
     }
+    for (const lines of byStyle.values())
+      for (const line of joinLines(lines, precision)) {
+        const path = new PathData({ unArc: false });
+        for (const command of line.commands) path.addCommand(command);
+        kept.push({ order: line.order, text: `<path style="${line.style}" d="${path}"/>` });
+      }
+    if (!kept.length) return svg;
+    const all = kept.sort((one, other) => one.order - other.order).map(({ text }) => text);
+    const start = svg.search(PATH);
+    const end = svg.lastIndexOf('/>') + 2;
+    return svg.slice(0, start) + all.join('\n') + svg.slice(end);
   }
-  for (const lines of byStyle.values())
-    for (const line of joinLines(lines, precision)) {
-      const path = new PathData({ unArc: false });
-      for (const command of line.commands) path.addCommand(command);
-      kept.push({ order: line.order, text: `<path style="${line.style}" d="${path}"/>` });
-    }
-  if (!kept.length) return svg;
-  const all = kept.sort((one, other) => one.order - other.order).map(({ text }) => text);
-  const start = svg.search(PATH);
-  const end = svg.lastIndexOf('/>') + 2;
-  return svg.slice(0, start) + all.join('\n') + svg.slice(end);
 }
