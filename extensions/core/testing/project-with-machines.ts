@@ -5,7 +5,7 @@ import { computed, effectScope, watch } from 'vue';
 import { followMachineKind } from '@/editor/page/canvas-area/switch-view-type';
 import { useConnectorStore } from '@/devices/connector/connector-store';
 import type { Contexts } from '@/devices/extension/contexts';
-import { useSwitchQuestion } from '@/devices/connect/switch-question';
+import { useSwitchExtConfirm } from '@/devices/connect/switch-ext-confirm';
 import { ExtManager } from '@/devices/extension/ext-manager';
 import { builtInMaterials } from '@/library/materials/built-in-materials';
 import { followMaterialList } from '@/library/materials/follow-material-list';
@@ -59,7 +59,7 @@ export async function openProjectWithMachines(...given: Parameters<typeof openEd
   async function changeMachine(next: (typeof MACHINES)[number]): Promise<void> {
     const id = `${next.extId}:${next.snCode}${next.power ? `:${next.power}` : ''}`;
     await connector.updateCurrentInstanceId(await connector.loadExt(id, next as object));
-    if (useSwitchQuestion().question) useSwitchQuestion().answer(true);
+    if (useSwitchExtConfirm().question) useSwitchExtConfirm().answer(true);
     await settle();
   }
   const scope = effectScope();

@@ -11,7 +11,7 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { CONNECT_TYPE, MachineType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { BaseExtension } from '../extension/base-extension';
 import { ExtManager } from '../extension/ext-manager';
-import { useSwitchQuestion } from '../connect/switch-question';
+import { useSwitchExtConfirm } from '../connect/switch-ext-confirm';
 import { TABS } from '../connect/tabs';
 import { isBusy, useConnecting } from '../connect/use-connecting';
 import { discover } from '../discovery';
@@ -122,11 +122,11 @@ it('knows one current machine and leaves no port open, whatever happens in which
         expect(current.connected, `round ${round}: back`).toBe(true);
       } else {
         await connect(random.pick(paths)).catch(() => {});
-        if (useSwitchQuestion().question) {
+        if (useSwitchExtConfirm().question) {
           declined = random.chance();
-          if (declined) useSwitchQuestion().answer(false);
-          else useSwitchQuestion().answer(true);
-          await vi.waitFor(() => expect(useSwitchQuestion().question).toBeUndefined());
+          if (declined) useSwitchExtConfirm().answer(false);
+          else useSwitchExtConfirm().answer(true);
+          await vi.waitFor(() => expect(useSwitchExtConfirm().question).toBeUndefined());
         }
       }
       if (declined) expect(connector.currentInstanceId, `round ${round}: declined`).toBe(before);
@@ -146,7 +146,7 @@ it('gives parameters back to the kind of machine that they were left with', asyn
   Object.assign(neighbours.job.DataSourceManage!, { dataSource });
   const changeTo = async (path: string) => {
     await connect(path);
-    if (useSwitchQuestion().question) useSwitchQuestion().answer(true);
+    if (useSwitchExtConfirm().question) useSwitchExtConfirm().answer(true);
     await vi.waitFor(() => expect(useConnectorStore().ext?.deviceInfo.connectIdentity).toBe(path));
     return resetData.mock.lastCall?.[3];
   };
@@ -210,7 +210,7 @@ it('closes the screens of a job before another machine takes its place', async (
   await connector.updateCurrentInstanceId(first);
   left.length = 0;
   await connect('usb3');
-  useSwitchQuestion().answer(true);
+  useSwitchExtConfirm().answer(true);
   await vi.waitFor(() => expect(connector.ext?.id).toBe('KM610'));
   expect(left).toEqual([first]);
 });
@@ -235,8 +235,8 @@ it('works with no machine of another power that the user has declined', async ()
   const connector = useConnectorStore();
   await connector.updateCurrentInstanceId(await connector.loadExt('Marlo', { power: 10 }));
   await connect('usb2');
-  expect(useSwitchQuestion().question?.about).toBe('power');
-  useSwitchQuestion().answer(false);
+  expect(useSwitchExtConfirm().question?.type).toBe('power');
+  useSwitchExtConfirm().answer(false);
   expect(connector.ext).toMatchObject({ connected: false, deviceInfo: { power: 10 } });
   // The first one of its own power takes the place that was kept for it.
   const { ext } = connector;
@@ -376,7 +376,7 @@ it('hears of its job again whose machine the host has found, while it works with
   open.clear();
   lost.onDisconnect();
   const other = await connect('usb3');
-  useSwitchQuestion().answer(true);
+  useSwitchExtConfirm().answer(true);
   await vi.waitFor(() => expect(connector.ext).toBe(other));
   open.add('usb1');
   const { DeviceMessage } = deviceMessages as Record<string, (message: object) => void>;
@@ -405,10 +405,10 @@ it('goes on asking about another machine while the one before is found again', a
   const other = await connect('usb3');
   await connector.tryToConnectExt(before, 'disConnect');
   expect(before.connected).toBe(true);
-  expect(useSwitchQuestion().question).toBeDefined();
-  useSwitchQuestion().answer(true);
+  expect(useSwitchExtConfirm().question).toBeDefined();
+  useSwitchExtConfirm().answer(true);
   await vi.waitFor(() => expect(connector.ext).toBe(other));
-  expect(useSwitchQuestion().question).toBeUndefined();
+  expect(useSwitchExtConfirm().question).toBeUndefined();
 });
 
 it('tries again at once when the first try has waited long enough for a machine that was out of reach', async () => {
@@ -491,6 +491,6 @@ it('leaves alone what is selected when the same machine comes back', async () =>
   expect(ext.connected).toBe(true);
   expect(canvas.selected).toHaveLength(1);
   await connect('usb3');
-  useSwitchQuestion().answer(true);
+  useSwitchExtConfirm().answer(true);
   await vi.waitFor(() => expect(canvas.selected).toHaveLength(0));
 });

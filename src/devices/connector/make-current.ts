@@ -10,7 +10,7 @@ import { announceChange } from '@/project/announce-change';
 import type { DeviceExtension } from '@/project/device-extension';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { useProjectStorage } from '@/recovery/project-storage';
-import { useSwitchQuestion } from '../connect/switch-question';
+import { useSwitchExtConfirm } from '../connect/switch-ext-confirm';
 import { ExtManager } from '../extension/ext-manager';
 import { useProjectGuideStore } from '../guide/project-guide-store';
 import type { ConnectorState, StatusRecord } from './connector-state';
@@ -147,8 +147,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
       return;
     }
     if (!isOtherModel && !isOtherPower) return proceed();
-    useSwitchQuestion().ask({
-      about: isOtherModel ? 'model' : 'power',
+    useSwitchExtConfirm().ask({
+      type: isOtherModel ? 'extId' : 'power',
       confirm: () => void proceed().catch(log),
       cancel() {
         const current = state.ext.value;

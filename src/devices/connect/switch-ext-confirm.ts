@@ -3,13 +3,13 @@ import { shallowRef } from 'vue';
 
 interface SwitchQuestion {
   /** In which the other machine differs. */
-  about: 'model' | 'power';
+  type: 'extId' | 'power';
   confirm(): void;
   cancel(): void;
 }
 
 /** Whether the project moves to a machine that needs other parameters. One question at a time, the last one counts. */
-export const useSwitchQuestion = defineStore('switchQuestion', () => {
+export const useSwitchExtConfirm = defineStore('switchExtConfirm', () => {
   const question = shallowRef<SwitchQuestion>();
   return {
     question,
