@@ -31,7 +31,7 @@ export interface PaintStyle {
 }
 
 /** What the selection has in common. A gradient with fewer than two stops opens as a plain colour. */
-function startingStyle(kind: PaintKind): PaintStyle {
+function createStyle(kind: PaintKind): PaintStyle {
   const { selectedStyle: style } = useObjectStyleStore();
   const isFill = kind === 'fill';
   const colour = isFill ? style.fillColor : style.lineColor;
@@ -55,7 +55,7 @@ function startingStyle(kind: PaintKind): PaintStyle {
 
 /** One paint that is being edited. It starts from the selection's and then goes its own way. */
 export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
-  const style = ref(startingStyle(kind));
+  const style = ref(createStyle(kind));
   const fillType = ref<PaintType>(style.value.paintType);
   const draggingThumbIndex = ref(0);
   const stops = computed(() => style.value.gradient.stops);

@@ -64,7 +64,7 @@ function paintOf(color?: string, gradientText = ''): PaintRecord {
 }
 
 /** Drawings keep the ids of the styles that they were given: `prefix` and name together stay as they are. */
-export const toPresets = (prefix: string, rows: readonly StyleRow[]): StylePreset[] =>
+const toPresets = (prefix: string, rows: readonly StyleRow[]): StylePreset[] =>
   rows.map(({ name, fill, fillGradient, stroke, strokeGradient, width }) => {
     const id = `${prefix}-${name}`;
     const outline = paintOf(stroke, strokeGradient);
@@ -76,12 +76,15 @@ export const toPresets = (prefix: string, rows: readonly StyleRow[]): StylePrese
     return { id, fileId: name, thumbnail: drawStyle(data), data };
   });
 
+const parseColors = (rows: readonly StyleRow[]) => toPresets('c', rows);
+export const parseGradients = (rows: readonly StyleRow[]) => toPresets('g', rows);
+
 let groups: StyleGroup[] | undefined;
 
 /** All styles; the favourites are among the others too. */
 export function getStyleGroups({ withCache = true } = {}): StyleGroup[] {
   if (groups && withCache) return groups;
-  const [plain, blended] = [toPresets('c', colors), toPresets('g', gradients)];
+  const [plain, blended] = [parseColors(colors), parseGradients(gradients)];
   const byFile = new Map([...plain, ...blended].map(style => [style.fileId, style]));
   groups = [
     { id: 'tops', name: 'editor.v1_0.top', items: tops.flatMap(file => byFile.get(file) ?? []) },

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { getStyleGroups, parseGradientFromCssText, toPresets } from './parse-presets';
+import { getStyleGroups, parseGradientFromCssText, parseGradients } from './parse-presets';
 
 it.each([
   [
@@ -23,7 +23,7 @@ it.each([
 ])('reads “%s”', (text, gradient) => expect(parseGradientFromCssText(text)).toEqual(gradient));
 
 it('hides a paint that has neither colour nor gradient, and a stroke without width', () => {
-  const [thin, hollow] = toPresets('g', [
+  const [thin, hollow] = parseGradients([
     { name: 'a', fill: '#ffffff', stroke: '#000000' },
     { name: 'b', stroke: '#000000', width: 2 },
   ]);
