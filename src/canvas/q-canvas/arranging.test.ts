@@ -21,12 +21,18 @@ beforeEach(() => draw('abcd'));
 it.each([
   ['joins another group', () => canvas.createGroup(['a', 'b', 'c'])],
   ['is broken', () => canvas.breakGroup(['a', 'b'])],
-  ['loses a member', () => canvas.moveBeside({ elements: ['a'], target: 'd', inFront: true })],
+  ['loses a member', () => canvas.updateDisplaysZOrderAfterZOrder({ elements: ['a'], target: 'd', inFront: true })],
   [
     'is dropped into another group',
     () => {
       canvas.createGroup(['c', 'd']);
-      canvas.moveBeside({ elements: ['a', 'b'], target: 'd', inFront: true, joins: true, isGroupMove: true });
+      canvas.updateDisplaysZOrderAfterZOrder({
+        elements: ['a', 'b'],
+        target: 'd',
+        inFront: true,
+        joins: true,
+        isGroupMove: true,
+      });
     },
   ],
 ])('keeps hidden and locked what a group has hidden and locked when it %s', (_name, leave) => {
@@ -111,22 +117,22 @@ describe('drawing order', () => {
   });
 
   it('drops elements in front of or behind another one, and takes them out of a group they leave', () => {
-    canvas.moveBeside({ elements: ['a', 'b'], target: 'd', inFront: true });
+    canvas.updateDisplaysZOrderAfterZOrder({ elements: ['a', 'b'], target: 'd', inFront: true });
     expect(order()).toBe('cdab');
     canvas.createGroup(['a', 'b']);
     canvas.clearSelected();
-    canvas.moveBeside({ elements: ['a'], target: 'c' });
+    canvas.updateDisplaysZOrderAfterZOrder({ elements: ['a'], target: 'c' });
     expect(order()).toBe('acdb');
     expect(canvas.getElementById('a')!.groupTag).not.toMatch(/^g-/);
   });
 
   it('drops and pastes next to a member of a group that has just been made', () => {
     canvas.createGroup(['a', 'b', 'c']);
-    canvas.moveBeside({ elements: ['d'], target: 'b', joins: true });
+    canvas.updateDisplaysZOrderAfterZOrder({ elements: ['d'], target: 'b', joins: true });
     expect(order()).toBe('adbc');
     draw('abcd');
     canvas.createGroup(['a', 'b', 'c']);
-    canvas.moveBeside({ elements: ['d'], target: 'b', inFront: true, joins: true });
+    canvas.updateDisplaysZOrderAfterZOrder({ elements: ['d'], target: 'b', inFront: true, joins: true });
     expect(order()).toBe('abdc');
     draw('abcd');
     canvas.createGroup(['a', 'b', 'c']);

@@ -92,7 +92,7 @@ export class DrawingOrderMixin {
   }
 
   /** As the object list does it. */
-  moveBeside(
+  updateDisplaysZOrderAfterZOrder(
     this: QCanvas,
     { elements, target, inFront = false, joins = false, isGroupMove = false }: MoveBeside,
   ): void {

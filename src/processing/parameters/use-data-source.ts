@@ -110,7 +110,7 @@ export function useDataSource() {
     const value = cloneDeep(given);
     const change = { dataSource: source, values: deviceValues, key, value, effectValues, apply: applyDeviceValue };
     // Before anything changes: the step holds what was there.
-    void modeHistory.recordFormChange(change);
+    void modeHistory.formatRecordHistory(change);
     void applyDeviceValue(key, value, effectValues);
     readElementValues();
   }
@@ -118,7 +118,7 @@ export function useDataSource() {
   function elementDataHandler(key: string, value: unknown, effectValues?: Values): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
-    void parameterHistory.recordFormChange({
+    void parameterHistory.formatRecordHistory({
       dataSource: source,
       values: elementValues,
       key,

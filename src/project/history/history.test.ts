@@ -195,8 +195,8 @@ describe('the history of a project', () => {
     const apply = (key: string, value: unknown) => applied.push([key, value]);
     const form = { dataSource: dataSource as never, values: before, apply };
     const effectValues = { isFill: true };
-    await useParameterPanelOperation().recordFormChange({ ...form, key: 'power', value: 80, effectValues });
-    await useModeOperation().recordFormChange({ ...form, key: 'isFill', value: true });
+    await useParameterPanelOperation().formatRecordHistory({ ...form, key: 'power', value: 80, effectValues });
+    await useModeOperation().formatRecordHistory({ ...form, key: 'isFill', value: true });
     await useOperationStore().undo();
     await useOperationStore().undo();
     expect(applied).toEqual([

@@ -120,7 +120,7 @@ export const useModeOperation = (refresh: () => void = () => {}) => {
     pushUnlessRepeated(new AddModeCommand(change, refresh), { opeName, keyName, curValue, effectValues });
   }
 
-  async function recordFormChange(change: FormChange): Promise<void> {
+  async function formatRecordHistory(change: FormChange): Promise<void> {
     const { dataSource, values, key, value, effectValues, apply } = change;
     if (FILTER_DEVICE_KEYS.includes(key)) return;
     const id = dataSource.canvasId ?? useEditorState().currentId;
@@ -142,5 +142,5 @@ export const useModeOperation = (refresh: () => void = () => {}) => {
     });
   }
 
-  return { recordFormChange, recordHistory, FILTER_DEVICE_KEYS };
+  return { formatRecordHistory, recordHistory, FILTER_DEVICE_KEYS };
 };

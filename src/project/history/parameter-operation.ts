@@ -194,7 +194,7 @@ export const useParameterPanelOperation = () => {
     });
   }
 
-  async function recordFormChange(change: FormChange): Promise<void> {
+  async function formatRecordHistory(change: FormChange): Promise<void> {
     const { dataSource, key, value, effectValues, apply } = change;
     if (neighbours.device.ext?.excludeParamOperation?.(key)) return;
     const elements = dataSource.elements ?? [];
@@ -213,5 +213,5 @@ export const useParameterPanelOperation = () => {
     });
   }
 
-  return { recordFormChange, recordHistory, handleValidateMaterialType };
+  return { formatRecordHistory, recordHistory, handleValidateMaterialType };
 };

@@ -115,7 +115,7 @@ it('keeps the list and the canvas in one order through 500 drags', () =>
       drops++;
       const stateBefore = state();
       const groupsBefore = groupsOf();
-      canvas.moveBeside(move);
+      canvas.updateDisplaysZOrderAfterZOrder(move);
 
       const shown = rowsNow();
       const inList = listRows(shown.top, new Set(shown.byKey.keys())).filter(row => !isGroupRow(row));
