@@ -9,7 +9,7 @@ import { CacheProjectManager } from './copy-folders';
 import { noteCopyTry } from './copy-health';
 import { CloudFileParser } from './copy-records';
 import type { MergedChanges } from './merge-changes';
-import { PendingChanges, PendingCopyChanges } from './pending-tasks';
+import { ActionSyncCloudHelper, ProjectCacheHelper } from './pending-tasks';
 import { projectSource } from './project-source';
 import { useDeviceStorage } from './project-storage';
 import { SerialQueue } from './serial-queue';
@@ -43,9 +43,9 @@ const hasLargeResource = ({ base64, dPath }: ElementRecord) =>
 
 WorkerManager.provide({
   actionSyncCloud: () =>
-    new PendingChanges(() => new Worker(new URL('./merge-worker.ts', import.meta.url), { type: 'module' })),
+    new ActionSyncCloudHelper(() => new Worker(new URL('./merge-worker.ts', import.meta.url), { type: 'module' })),
   projectCache: () =>
-    new PendingCopyChanges(() => new Worker(new URL('./merge-copy-worker.ts', import.meta.url), { type: 'module' })),
+    new ProjectCacheHelper(() => new Worker(new URL('./merge-copy-worker.ts', import.meta.url), { type: 'module' })),
 });
 
 /**
@@ -89,7 +89,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   // ---- writing
 
   async function mergeChanges(): Promise<void> {
-    const merged: MergedChanges = await WorkerManager.actionSyncCloudWorker.mergeChanges();
+    const merged: MergedChanges = await WorkerManager.actionSyncCloudWorker.fetchCloudSyncUpdateInfo();
     for (const [canvasId, elements] of merged.get('CANVAS_DISPLAY_CHANGED') ?? [])
       for (const [id, { action, data, options }] of elements) {
         (options?.fromProjectInit && !options.formHistory ? opened : changed).add(canvasId);

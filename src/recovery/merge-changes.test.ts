@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { mergeChanges } from './merge-changes';
+import { fetchCloudSyncUpdateInfo } from './merge-changes';
 
 const display = (action: string, id: string, options?: object, canvasId = 'c') => ({
   eventName: 'CANVAS_DISPLAY_CHANGED',
@@ -13,12 +13,12 @@ describe('merging changes', () => {
     ['what came back is an addition', ['remove', 'add'], 'add'],
     ['changes are one change', ['update', 'update'], 'update'],
   ])('%s', (_what, actions, expected) => {
-    const merged = mergeChanges(actions.map(action => display(action, 'a')));
+    const merged = fetchCloudSyncUpdateInfo(actions.map(action => display(action, 'a')));
     expect(merged.get('CANVAS_DISPLAY_CHANGED')!.get('c')!.get('a')).toMatchObject({ action: expected });
   });
 
   it('takes an opened element that the user has changed for a change', () => {
-    const merged = mergeChanges([display('add', 'a', { fromProjectInit: true }), display('update', 'a')]);
+    const merged = fetchCloudSyncUpdateInfo([display('add', 'a', { fromProjectInit: true }), display('update', 'a')]);
     expect(merged.get('CANVAS_DISPLAY_CHANGED')!.get('c')!.get('a')!.options!.fromProjectInit).toBeFalsy();
   });
 
@@ -27,7 +27,7 @@ describe('merging changes', () => {
       eventName: 'LAYER_CHANGED',
       data: { action: 'update', data: { id, at } },
     });
-    const merged = mergeChanges([layer('a', 1), layer('b', 2), layer('a', 3)]);
+    const merged = fetchCloudSyncUpdateInfo([layer('a', 1), layer('b', 2), layer('a', 3)]);
     expect(merged.get('LAYER_CHANGED')).toEqual([
       { id: 'a', at: 3 },
       { id: 'b', at: 2 },

@@ -54,7 +54,7 @@ function newestById(tasks: ChangeTask[]): any[] {
   return [...newest.values()];
 }
 
-export function mergeChanges(tasks: ChangeTask[]): MergedChanges {
+export function fetchCloudSyncUpdateInfo(tasks: ChangeTask[]): MergedChanges {
   const byName = new Map<string, ChangeTask[]>();
   for (const task of tasks) byName.set(task.eventName, [...(byName.get(task.eventName) ?? []), task]);
   const merged = new Map<string, unknown>();

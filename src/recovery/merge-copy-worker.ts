@@ -1,4 +1,4 @@
 import { serveWorker } from '@/workers/worker-shell';
-import { mergeIntoCopy } from './merge-copy';
+import { fetchProjectCacheUpdateInfo } from './merge-copy';
 
-serveWorker({ mergeIntoCopy });
+serveWorker({ fetchProjectCacheUpdateInfo });

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { mergeIntoCopy, type CopyTask } from './merge-copy';
+import { fetchProjectCacheUpdateInfo, type CopyTask } from './merge-copy';
 
 const project = JSON.stringify({ canvas: [{ id: 'c', displays: [{ id: 'old', type: 'RECT' }, { id: 'a' }] }] });
 const task = (action: 'ADD' | 'UPDATE' | 'DELETE', display: { id: string; [field: string]: unknown }): CopyTask => ({
@@ -8,7 +8,7 @@ const task = (action: 'ADD' | 'UPDATE' | 'DELETE', display: { id: string; [field
 });
 const bitmap = (base64: string, more = {}) => ({ id: 'a', type: 'BITMAP', base64, ...more });
 const run = (tasks: CopyTask[], files: string[] = []) => {
-  const { projectData, waitingStableResources } = mergeIntoCopy(tasks, project, files)!;
+  const { projectData, waitingStableResources } = fetchProjectCacheUpdateInfo(tasks, project, files)!;
   return { displays: projectData.canvas[0].displays, waiting: waitingStableResources };
 };
 
@@ -43,6 +43,6 @@ describe('the stored project', () => {
     expect(run([task('ADD', bitmap('data:1')), task('DELETE', { id: 'a' })]).displays).toEqual([
       { id: 'old', type: 'RECT' },
     ]);
-    expect(mergeIntoCopy([{ canvasId: 'other', data: [] }], project, [])).toBeUndefined();
+    expect(fetchProjectCacheUpdateInfo([{ canvasId: 'other', data: [] }], project, [])).toBeUndefined();
   });
 });

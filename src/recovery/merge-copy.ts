@@ -51,7 +51,7 @@ const fieldToMove = ({ type, base64, dPath }: Element) => {
 };
 
 /** Brings the stored project up to date. Gives nothing when a canvas isn't in it. */
-export function mergeIntoCopy(
+export function fetchProjectCacheUpdateInfo(
   tasks: CopyTask[],
   projectText: string,
   existingFiles: string[],

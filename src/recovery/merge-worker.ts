@@ -1,4 +1,4 @@
 import { serveWorker } from '@/workers/worker-shell';
-import { mergeChanges } from './merge-changes';
+import { fetchCloudSyncUpdateInfo } from './merge-changes';
 
-serveWorker({ mergeChanges });
+serveWorker({ fetchCloudSyncUpdateInfo });

@@ -27,10 +27,10 @@ export interface RecordedChange {
 }
 
 /** Merges the changes of the canvases that wait for the project's copy. */
-export class PendingChanges extends PendingTasks<RecordedChange> {
+export class ActionSyncCloudHelper extends PendingTasks<RecordedChange> {
   /** Event names with their merged changes. */
-  mergeChanges(): Promise<Map<string, any>> {
-    return this.sendPending('mergeChanges');
+  fetchCloudSyncUpdateInfo(): Promise<Map<string, any>> {
+    return this.sendPending('fetchCloudSyncUpdateInfo');
   }
 }
 
@@ -40,8 +40,8 @@ export interface CopyUpdate {
 }
 
 /** Merges changes of elements into the text of a project, and takes large ones out into files. */
-export class PendingCopyChanges extends PendingTasks<unknown> {
-  mergeIntoCopy(projectData: unknown, existingFiles: string[]): Promise<CopyUpdate> {
-    return this.sendPending('mergeIntoCopy', JSON.stringify(projectData), existingFiles);
+export class ProjectCacheHelper extends PendingTasks<unknown> {
+  fetchProjectCacheUpdateInfo(projectData: unknown, existingFiles: string[]): Promise<CopyUpdate> {
+    return this.sendPending('fetchProjectCacheUpdateInfo', JSON.stringify(projectData), existingFiles);
   }
 }

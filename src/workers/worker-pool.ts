@@ -16,41 +16,41 @@ interface WaitingTask extends PoolRequest {
 
 /** Runs tasks on a few workers, in order of arrival. They live only while there is work. */
 export class WorkerPool {
-  private readonly waiting: WaitingTask[] = [];
+  private readonly tasks: WaitingTask[] = [];
   private readonly idle: Worker[] = [];
   /** By worker, what cancels its task. */
   private readonly running = new Map<Worker, () => void>();
 
   constructor(
-    private readonly create?: WorkerFactory,
-    readonly size = 1,
+    private readonly WorkerClass?: WorkerFactory,
+    readonly maxWorkersSize = 1,
   ) {}
 
   executeTask<Result = any>(request: PoolRequest): Promise<Result> {
-    if (!this.create) return Promise.reject(new Error('WorkerClass is not defined'));
+    if (!this.WorkerClass) return Promise.reject(new Error('WorkerClass is not defined'));
     return new Promise<Result>((resolve, reject) => {
-      this.waiting.push({ ...request, resolve, reject });
+      this.tasks.push({ ...request, resolve, reject });
       this.runNext();
     });
   }
 
   /** Ends every worker; what ran or waited rejects with "cancel". */
   clearWorkers(): void {
-    const waiting = this.waiting.splice(0);
+    const tasks = this.tasks.splice(0);
     for (const cancel of [...this.running.values()]) cancel();
-    for (const { reject } of waiting) reject(new Error('cancel'));
+    for (const { reject } of tasks) reject(new Error('cancel'));
   }
 
   private runNext(): void {
-    const worker = this.waiting.length > 0 ? this.findWorker() : undefined;
-    if (worker) return this.run(worker, this.waiting.shift()!);
+    const worker = this.tasks.length > 0 ? this.findWorker() : undefined;
+    if (worker) return this.run(worker, this.tasks.shift()!);
     if (this.running.size > 0) return;
     for (const left of this.idle.splice(0)) left.terminate();
   }
 
   /** Starting one is dear: there are no more than tasks. */
   private findWorker(): Worker | undefined {
-    return this.idle.pop() ?? (this.running.size < this.size ? this.create!() : undefined);
+    return this.idle.pop() ?? (this.running.size < this.maxWorkersSize ? this.WorkerClass!() : undefined);
   }
 
   private run(worker: Worker, { type, params, addCallback, transfer = [], resolve, reject }: WaitingTask): void {

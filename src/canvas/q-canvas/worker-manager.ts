@@ -13,8 +13,8 @@ interface WorkerClients {
   centerTracing: Pick<CenterTracingHelper, 'genCenterTrace'>;
   simplifyPath: Pick<PathSimplifyHelper, 'simplifyPath'>;
   /** Merge the changes of a project, for its copy and for its text. */
-  actionSyncCloud: { appendTask(task: unknown): void; mergeChanges(): Promise<Map<string, unknown>> };
-  projectCache: { mergeIntoCopy(projectData: unknown, existingFiles: string[]): Promise<unknown> };
+  actionSyncCloud: { appendTask(task: unknown): void; fetchCloudSyncUpdateInfo(): Promise<Map<string, unknown>> };
+  projectCache: { fetchProjectCacheUpdateInfo(projectData: unknown, existingFiles: string[]): Promise<unknown> };
 }
 
 /** One client of each worker for the whole page, made when it is first asked for. */

@@ -698,8 +698,8 @@ describe('after a crash', () => {
     const editor = await openEditor('unmerged', false);
     await useProjectStorage().handleCreateProject({ id: 'unmerged', name: 'Plan' });
     await editor.initEditor();
-    const mergeChanges = () => Promise.reject(new Error('broken'));
-    WorkerManager.provide({ actionSyncCloud: () => ({ appendTask: () => {}, mergeChanges }) });
+    const fetchCloudSyncUpdateInfo = () => Promise.reject(new Error('broken'));
+    WorkerManager.provide({ actionSyncCloud: () => ({ appendTask: () => {}, fetchCloudSyncUpdateInfo }) });
     draw(rectangle('last'));
     const rows = () => useCanvasStorage().handleGetCanvasData([editor.currentId]);
     await vi.waitFor(async () => expect(await rows()).toMatchObject([{ displays: [{ id: 'last' }] }]), 5000);

@@ -2,7 +2,7 @@ import { createPinia, getStores, setActivePinia } from 'pinia';
 import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { mergeChanges, type ChangeTask } from '@/recovery/merge-changes';
+import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/recovery/merge-changes';
 import { tableIdMapManager } from '@/recovery/table-id-map';
 import { forgetDocument } from '../document/opened-document';
 import { neighbours } from '../neighbours';
@@ -28,7 +28,7 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   WorkerManager.provide({
     actionSyncCloud: () => ({
       appendTask: (task: ChangeTask) => tasks.push(task),
-      mergeChanges: async () => mergeChanges(tasks.splice(0)),
+      fetchCloudSyncUpdateInfo: async () => fetchCloudSyncUpdateInfo(tasks.splice(0)),
     }),
   });
   tasks = [];

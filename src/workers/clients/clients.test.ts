@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { PendingChanges } from '@/recovery/pending-tasks';
+import { ActionSyncCloudHelper } from '@/recovery/pending-tasks';
 import { FakeWorker, startFake } from '../fake-worker.test-helper';
 import { OutlineHelper } from './outline';
 import { skPathBoolHelper, type PathInfo } from './path-boolean';
@@ -47,21 +47,21 @@ it('settles a cancelled operation', async () => {
 
 it('puts pending tasks back when they could not be sent', async () => {
   let isBroken = true;
-  const mergeChanges = (list: unknown[]) => {
+  const fetchCloudSyncUpdateInfo = (list: unknown[]) => {
     if (isBroken) throw new Error('broken');
     return list;
   };
-  const helper = new PendingChanges(startFake({ mergeChanges }));
+  const helper = new ActionSyncCloudHelper(startFake({ fetchCloudSyncUpdateInfo }));
   helper.appendTask({ eventName: 'A', data: 1 });
-  const first = expect(helper.mergeChanges()).rejects.toThrow('broken');
+  const first = expect(helper.fetchCloudSyncUpdateInfo()).rejects.toThrow('broken');
   helper.appendTask({ eventName: 'B', data: 2 });
   await first;
   isBroken = false;
-  await expect(helper.mergeChanges()).resolves.toEqual([
+  await expect(helper.fetchCloudSyncUpdateInfo()).resolves.toEqual([
     { eventName: 'A', data: 1 },
     { eventName: 'B', data: 2 },
   ]);
-  await expect(helper.mergeChanges()).resolves.toEqual([]);
+  await expect(helper.fetchCloudSyncUpdateInfo()).resolves.toEqual([]);
 });
 
 it('traces each colour and tells a cancel from a failure', async () => {

@@ -110,7 +110,7 @@ export class skPathBoolHelper extends WorkerPool {
     const count = pathInfos.length;
     const weight = pathInfos.reduce((sum, info) => sum + weigh(info), 0);
     const factor = 2 / Math.sqrt(weight / count || 1);
-    const bySize = Math.min(Math.round((count * factor) / this.size), MOST_PER_CHUNK);
+    const bySize = Math.min(Math.round((count * factor) / this.maxWorkersSize), MOST_PER_CHUNK);
     const chunkSize = Math.max(2 * Math.ceil(Math.sqrt(count)), bySize, 2);
     this.taskInfo = { total: 1 + Math.ceil(count / chunkSize), done: 0, percent: 0 };
     this.current = new BooleanRun(this, { pathInfos, op }, chunkSize, part => {
