@@ -1,4 +1,3 @@
-import { uploadFile } from '@/platform/services/object-storage';
 import { isLost, untilAnswered } from '@/platform/services/request';
 import { basename, dataUrlToFile, generateFileName, readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { isSmallPicture } from '@/platform/files/small-picture';
@@ -11,8 +10,9 @@ import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
 import { extraChannelsMap, forgetProject, sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails } from './cloud-projects';
+import { CloudStaticUploader } from './sync/cloud-static-uploader';
 import { packer } from './sync/packer';
-import { forgetSentFiles, getAccess, keepOwnCopies, sendFiles, uploadExtraChannels } from './sync/send-resources';
+import { forgetSentFiles, keepOwnCopies, sendFiles, uploadExtraChannels } from './sync/send-resources';
 
 /** Why a file can't be sent that is no project. */
 export const UNREADABLE_FILE = -1;
@@ -31,7 +31,8 @@ async function sendCover(cover: unknown, account: Account) {
   // My Space shows it on each of the user's computers.
   if (!isSmallPicture(cover)) return { coverImage: '', coverImageSize: 0 };
   const file = dataUrlToFile(cover, 'cover.png');
-  const coverImage = await uploadFile(await getAccess(account), `${account.uid}/${generateFileName()}`, file);
+  const uploader = new CloudStaticUploader(account);
+  const coverImage = await uploader.uploadFile(await uploader.getUploadConfig(), file, generateFileName());
   return { coverImage, coverImageSize: file.size };
 }
 

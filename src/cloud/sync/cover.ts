@@ -1,11 +1,10 @@
 import { dataUrlToFile } from '@/platform/files/read-file';
-import { uploadFile } from '@/platform/services/object-storage';
 import { takeCover } from '@/project/document/live-document';
 import { neighbours } from '@/project/neighbours';
 import { logStorage } from '@/recovery/copy-database';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
-import { getAccess } from './send-resources';
+import { CloudStaticUploader } from './cloud-static-uploader';
 
 /** So long the user has to rest before the page may draw a cover by itself. */
 const REST = 4000;
@@ -24,7 +23,7 @@ export function noteOldCover(): void {
 }
 
 /** Takes a picture of the canvas that is shown, for the lists of projects. */
-export async function updateCover(account: Account): Promise<void> {
+export async function handleUpdateProjectCoverImage(account: Account): Promise<void> {
   isOld = false;
   const shot = await takeCover();
   if (!shot) logStorage('error', 'Failed to retrieve project cover image');
@@ -35,5 +34,6 @@ export async function updateCover(account: Account): Promise<void> {
 }
 
 async function sendCover(file: File, account: Account, name: string): Promise<string> {
-  return uploadFile(await getAccess(account), `${account.uid}/${name}`, file);
+  const uploader = new CloudStaticUploader(account);
+  return uploader.uploadFile(await uploader.getUploadConfig(), file, name);
 }

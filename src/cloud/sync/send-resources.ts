@@ -1,23 +1,13 @@
-import { openStorage, uploadFile, uploadResource } from '@/platform/services/object-storage';
-import { useNetwork } from '@/platform/use-network';
+import { uploadResource } from '@/platform/services/object-storage';
 import type { StorageConfig } from '@/protocol/services';
 import { toFileName } from '@/recovery/copy-folders';
 import { inParallel } from '@/recovery/in-parallel';
 import type { Account } from '@/recovery/project-source';
 import { extraChannelsMap, findStored, forgetCopies, isBelow, type SentCopy } from '@/recovery/stored-resources';
+import { CloudStaticUploader, UploadFailure } from './cloud-static-uploader';
 import type { NeededFile, NeededChannels } from './pack-project';
 
 const MOST_AT_ONCE = 10;
-
-class UploadFailure extends Error {
-  readonly code = 'ERR_NETWORK';
-}
-
-/** Rejects with the reason: the login may have expired. */
-export async function getAccess({ token }: Account): Promise<StorageConfig> {
-  if (!useNetwork().isOnline.value) throw new UploadFailure('There is no network.');
-  return openStorage('kvx-cloud-storage', { utoken: token });
-}
 
 const nameOf = async (id: string) => `${await toFileName(id)}_${Date.now()}.akvx`;
 
@@ -41,14 +31,15 @@ export async function sendFiles(
   { account, isCancelled = () => false }: { account: Account; isCancelled?: () => boolean },
 ): Promise<Record<string, SentCopy>> {
   if (!files.length) return {};
-  let access = await getAccess(account);
+  const uploader = new CloudStaticUploader(account);
+  let access = await uploader.getUploadConfig();
   const sent = await inParallel(files, MOST_AT_ONCE, async file => {
     if (isCancelled()) throw new UploadFailure('cancelled');
     try {
       return [file.file, await sendFile(file, access, account.uid)] as const;
     } catch {
       // Access lasts a short time only, and a line may fail once.
-      access = await getAccess(account);
+      access = await uploader.getUploadConfig();
       return [file.file, await sendFile(file, access, account.uid)] as const;
     }
   });
@@ -69,10 +60,11 @@ export function forgetSentFiles(): void {
 
 export async function uploadExtraChannels(channels: readonly NeededChannels[], account: Account): Promise<void> {
   if (!channels.length) return;
-  const access = await getAccess(account);
+  const uploader = new CloudStaticUploader(account);
+  const access = await uploader.getUploadConfig();
   await inParallel(channels, MOST_AT_ONCE, async ({ id, hash, text }) => {
     if (extraChannelsMap.has(hash)) return;
     const file = new File([text], 'text', { type: 'text/plain' });
-    extraChannelsMap.set(hash, await uploadFile(access, `${account.uid}/${await nameOf(id)}`, file));
+    extraChannelsMap.set(hash, await uploader.uploadFile(access, file, await nameOf(id)));
   });
 }

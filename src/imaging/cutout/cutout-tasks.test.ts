@@ -17,11 +17,12 @@ let stored: Uint8Array;
 let key = '';
 
 vi.mock('@/platform/services/object-storage', () => ({
-  openStorage: async () => ({}),
-  uploadFile: async (_access: object, name: string, file: Blob) => {
-    stored = new Uint8Array(await file.arrayBuffer());
-    key = name;
-    return `${simulator.address}/stored`;
+  UploaderService: {
+    upload: async (_token: string, _configName: string, file: Blob, name: string) => {
+      stored = new Uint8Array(await file.arrayBuffer());
+      key = name;
+      return `${simulator.address}/stored`;
+    },
   },
 }));
 

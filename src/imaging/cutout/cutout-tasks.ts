@@ -8,7 +8,7 @@ import {
   imageEnhance,
   updateCutoutInfo,
 } from '@/platform/services/image-tasks';
-import { openStorage, uploadFile } from '@/platform/services/object-storage';
+import { UploaderService } from '@/platform/services/object-storage';
 import { useNetwork } from '@/platform/use-network';
 
 const BUCKET = 'kvx-storage';
@@ -32,7 +32,7 @@ export async function uploadImage(address: string, ending = 'png'): Promise<{ ur
     if (!userInfo?.uid) return {};
     const key = `upload/${userInfo.uid}/images/${crypto.randomUUID()}.${ending}`;
     const file = await addressToFile(address, `test.${ending}`);
-    return { url: await uploadFile(await openStorage(BUCKET, { utoken: ut }), key, file) };
+    return { url: await UploaderService.upload(ut, BUCKET, file, key) };
   } catch (error) {
     return { error };
   }
@@ -47,7 +47,7 @@ export const uploadOnce = async (
 
 /** Tells what lies in the user's storage. A project's file may name any address: none but these may be asked. */
 export async function findOwnPictures(): Promise<(address: unknown) => address is string> {
-  const { host } = await openStorage(BUCKET, { utoken: getLocalUToken() });
+  const { host } = await UploaderService.getToken(getLocalUToken(), BUCKET);
   const own = new URL(`https://${host}`).host;
   return (address): address is string =>
     typeof address === 'string' && URL.canParse(address) && new URL(address).host === own;

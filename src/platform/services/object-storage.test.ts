@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { sendServiceRequest } from '@/host/online/service-requests';
 import { cancelUpload, uploadObject } from '@/host/online/uploads';
 import { startServices } from '../../../simulator/services';
-import { openStorage, uploadFile } from './object-storage';
+import { UploaderService } from './object-storage';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-uploads-'));
 let services: Awaited<ReturnType<typeof startServices>>;
@@ -33,9 +33,9 @@ afterAll(async () => {
 });
 
 const upload = async (key: string, size: number, storage: string) => {
-  const access = await openStorage(storage, { utoken: token });
   const bytes = Uint8Array.from({ length: size }, (_, at) => at % 251);
-  return { url: await uploadFile(access, key, new Blob([bytes], { type: 'image/webp' })), bytes };
+  const file = new Blob([bytes], { type: 'image/webp' });
+  return { url: await UploaderService.upload(token, storage, file, key), bytes };
 };
 
 it.each([
@@ -59,7 +59,7 @@ it('replaces no object where that is forbidden', async () => {
 });
 
 it('ends with an error where the login has run out', async () => {
-  await expect(openStorage('kvx-storage', { utoken: 'old' })).rejects.toMatchObject({
+  await expect(UploaderService.getToken('old', 'kvx-storage')).rejects.toMatchObject({
     message: 'auth error',
     code: 20101,
   });

@@ -12,8 +12,8 @@ import { getKVXStorage } from './environment';
 import { sendHttp } from './http';
 import { noticeLogout } from './request';
 
-/** A user's token, or what `getPassByKey` gives to those who aren't signed in. */
-export type Pass = { utoken: string } | { authToken: string };
+/** Of a user, or of the application for those who aren't signed in. */
+type Credentials = { utoken: string } | { authToken: string };
 
 export interface UploadOptions {
   /** Milliseconds. */
@@ -24,26 +24,8 @@ export interface UploadOptions {
 const LONGEST_WAIT = 60_000;
 const REFUSAL = 'auth error';
 
-/** Access to the object storage of this name, for a short time. */
-export async function openStorage(name: string, pass: Pass): Promise<StorageConfig> {
-  const url = `${getKVXStorage()}/v1/storage/config`;
-  const request = { url, params: { name }, headers: { ...pass }, timeout: LONGEST_WAIT };
-  const { data: answer } = await sendHttp(request);
-  noticeLogout(answer, request);
-  if (answer?.code !== 0) throw Object.assign(new Error(REFUSAL), { code: answer?.code as unknown });
-  const { ossConfig, ...access } = answer.data;
-  return { ...access, ...ossConfig };
-}
-
-export async function getPassByKey(appKey: string): Promise<Pass> {
-  const url = `${getKVXStorage()}/v1/storage/token`;
-  const { data: answer } = await sendHttp({ url, method: 'post', data: { appKey }, timeout: LONGEST_WAIT });
-  if (answer?.code !== 0) throw new Error(REFUSAL);
-  return { authToken: answer.data.token };
-}
-
 /** The host speaks to either kind of storage. */
-async function upload(request: Omit<UploadRequest, 'id'>, signal?: AbortSignal) {
+async function send(request: Omit<UploadRequest, 'id'>, signal?: AbortSignal) {
   const rpc = pageGlobals.$rpcClient;
   if (!rpc) throw new Error('Network Error');
   signal?.throwIfAborted();
@@ -63,16 +45,64 @@ async function upload(request: Omit<UploadRequest, 'id'>, signal?: AbortSignal) 
   }
 }
 
-/** Gives the object's address. */
-export async function uploadFile(
-  config: StorageConfig,
-  objectKey: string,
-  file: Blob,
-  { timeout, signal }: UploadOptions = {},
-): Promise<string> {
-  const data = new Uint8Array(await file.arrayBuffer());
-  return (await upload({ config, objectKey, data, contentType: file.type, timeout }, signal)).url;
+/** Puts files into the maker's object storage, with access that lasts for a short time. Uploads give the address. */
+class Uploader {
+  constructor(private readonly getBase: () => string) {}
+
+  getToken(utoken: string, configName: string): Promise<StorageConfig> {
+    return this.getConfigWithAuth(configName, { utoken });
+  }
+
+  private async getConfigWithAuth(name: string, credentials: Credentials): Promise<StorageConfig> {
+    const url = `${this.getBase()}/v1/storage/config`;
+    const request = { url, params: { name }, headers: { ...credentials }, timeout: LONGEST_WAIT };
+    const { data: answer } = await sendHttp(request);
+    noticeLogout(answer, request);
+    if (answer?.code !== 0) throw Object.assign(new Error(REFUSAL), { code: answer?.code as unknown });
+    const { ossConfig, ...access } = answer.data;
+    return { ...access, ...ossConfig };
+  }
+
+  upload(utoken: string, configName: string, file: Blob, objectKey: string, options?: UploadOptions): Promise<string> {
+    return this.uploadWithAuth(configName, file, objectKey, { utoken }, options);
+  }
+
+  /** For who isn't signed in. */
+  async uploadWithAppKey(
+    configName: string,
+    file: Blob,
+    objectKey: string,
+    appKey: string,
+    options?: UploadOptions,
+  ): Promise<string> {
+    const url = `${this.getBase()}/v1/storage/token`;
+    const { data: answer } = await sendHttp({ url, method: 'post', data: { appKey }, timeout: LONGEST_WAIT });
+    if (answer?.code !== 0) throw new Error(REFUSAL);
+    return this.uploadWithAuth(configName, file, objectKey, { authToken: answer.data.token }, options);
+  }
+
+  private async uploadWithAuth(
+    configName: string,
+    file: Blob,
+    objectKey: string,
+    credentials: Credentials,
+    options?: UploadOptions,
+  ): Promise<string> {
+    return this.uploadWithConfig(await this.getConfigWithAuth(configName, credentials), file, objectKey, options);
+  }
+
+  async uploadWithConfig(
+    config: StorageConfig,
+    file: Blob,
+    objectKey: string,
+    { timeout, signal }: UploadOptions = {},
+  ): Promise<string> {
+    const data = new Uint8Array(await file.arrayBuffer());
+    return (await send({ config, objectKey, data, contentType: file.type, timeout }, signal)).url;
+  }
 }
+
+export const UploaderService = new Uploader(getKVXStorage);
 
 /** Sends what the recovery folder has: a project's pictures needn't pass through the page. */
 export async function uploadResource(
@@ -80,6 +110,6 @@ export async function uploadResource(
   objectKey: string,
   resource: StoredResource,
 ): Promise<SentResource & { url: string }> {
-  const { url, resource: sent } = await upload({ config, objectKey, resource });
+  const { url, resource: sent } = await send({ config, objectKey, resource });
   return { url, ...sent! };
 }

@@ -2,7 +2,7 @@ import { once } from 'lodash-es';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
-import { openStorage } from '@/platform/services/object-storage';
+import { UploaderService } from '@/platform/services/object-storage';
 import { useAssetsStorage } from '@/recovery/assets-storage';
 import { inParallel } from '@/recovery/in-parallel';
 import { ResourceReader } from '@/recovery/resource-reader';
@@ -24,7 +24,7 @@ type Inked = { id: string; extraChannels?: unknown };
 async function findStorage(): Promise<string | undefined> {
   const token = getLocalUToken();
   if (!token) return undefined;
-  const { host } = await openStorage('kvx-cloud-storage', { utoken: token });
+  const { host } = await UploaderService.getToken(token, 'kvx-cloud-storage');
   return `https://${host}`;
 }
 

@@ -25,10 +25,11 @@ const endUploads = async () => {
 };
 
 vi.mock('@/platform/services/object-storage', () => ({
-  openStorage: async () => ({}),
-  uploadFile: async (_access: object, _key: string, file: Blob) => {
-    const text = await file.text();
-    return new Promise(resolve => uploads.push(() => resolve(`https://storage/${text}`)));
+  UploaderService: {
+    upload: async (_token: string, _configName: string, file: Blob) => {
+      const text = await file.text();
+      return new Promise(resolve => uploads.push(() => resolve(`https://storage/${text}`)));
+    },
   },
 }));
 

@@ -6,7 +6,7 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile, generateFileName } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { openStorage, uploadFile } from '@/platform/services/object-storage';
+import { UploaderService } from '@/platform/services/object-storage';
 import { QCanvasManager } from '../canvases/registry';
 
 export interface UploadState {
@@ -55,8 +55,8 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
       logger.error('base64ToFile error:', error);
       return '';
     }
-    const access = await openStorage(BUCKET, { utoken: ut });
-    const url = await uploadFile(access, `${userInfo.uid}/${file.name}.png`, file, { signal });
+    const key = `${userInfo.uid}/${file.name}.png`;
+    const url = await UploaderService.upload(ut, BUCKET, file, key, { signal });
     // The element may have got another picture meanwhile, by an undo for example.
     if (url && pictureOf(canvas, id) === base64)
       canvas?.updateDisplayObjectsAttributes(

@@ -3,7 +3,7 @@ import { generateFileName } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME } from '@/platform/materials';
 import { MATERIAL_RECOGNITION_KEY } from '@/platform/services/client';
-import { getPassByKey, openStorage, uploadFile } from '@/platform/services/object-storage';
+import { UploaderService } from '@/platform/services/object-storage';
 import { AlgorithmMethodEnum } from '@/protocol/processing';
 import { neighbours } from '@/project/neighbours';
 import { useUserStore } from '@/project/stores/user-store';
@@ -74,11 +74,11 @@ export async function cutOutSheet(path: string): Promise<SeenSheet | undefined> 
 }
 
 /** Gives the photo's address. */
-export async function uploadPhoto(photo: Blob, signal: AbortSignal): Promise<string> {
+export function uploadPhoto(photo: Blob, signal: AbortSignal): Promise<string> {
   const day = new Date().toLocaleDateString().replaceAll('/', '-');
   const uid = (useUserStore().userInfo.uid as string | undefined) ?? 'uid';
   const name = MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME;
-  const access = await openStorage(name, await getPassByKey(MATERIAL_RECOGNITION_KEY));
   const key = `${name}/${day}/${uid}/${generateFileName()}.jpg`;
-  return uploadFile(access, key, photo, { timeout: LONGEST_UPLOAD, signal });
+  const options = { timeout: LONGEST_UPLOAD, signal };
+  return UploaderService.uploadWithAppKey(name, photo, key, MATERIAL_RECOGNITION_KEY, options);
 }
