@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { formatHotkeyTexts, getOsPlatform, getPlatformHotkeys, TEXT_OPTIONS } from './hotkeys';
+import { formatHotkeyTexts, getOsPlatform, getPlatformHotkeys, HotkeysTextFormatOptions } from './hotkeys';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -8,7 +8,7 @@ it.each([
   ['win32', { SaveAs: 'Ctrl+Shift+S', ZoomIn: 'Ctrl+[+]', AlignCenter: 'Ctrl+Shift+Alt+M', Redo: 'Ctrl+Shift+Z' }],
   ['linux', { ZoomIn: 'Ctrl+=', ZoomOut: 'Ctrl+-', ProcessingInfoToText: 'Ctrl+D+B', MoveObject: 'Up' }],
 ])('shows the keys as people on %s read them', (platform, texts) => {
-  expect(formatHotkeyTexts(getPlatformHotkeys(platform), TEXT_OPTIONS[platform])).toMatchObject(texts);
+  expect(formatHotkeyTexts(getPlatformHotkeys(platform), HotkeysTextFormatOptions[platform])).toMatchObject(texts);
 });
 
 it.each([

@@ -73,7 +73,7 @@ export interface HotkeyTextOptions {
 }
 
 /** How the systems write keys; what they don't name stands as it is. */
-export const TEXT_OPTIONS: Record<string, HotkeyTextOptions | undefined> = {
+export const HotkeysTextFormatOptions: Record<string, HotkeyTextOptions | undefined> = {
   darwin: {
     separator: ' ',
     charMap: { ctrl: '⌃', shift: '⇧', option: '⌥', command: '⌘', backspace: '⌫', '=': '+' },
@@ -84,13 +84,14 @@ export const TEXT_OPTIONS: Record<string, HotkeyTextOptions | undefined> = {
 const MODIFIERS = ['ctrl', 'shift', 'alt', 'option', 'command'];
 /** Modifiers come first, in this order. */
 const rankOf = (key: string) => (MODIFIERS.includes(key) ? MODIFIERS.indexOf(key) : MODIFIERS.length);
+const softKey = (one: string, other: string) => rankOf(one) - rankOf(other);
 
 /** The first alternative of a key string as people read it. */
 export function formatKeysText(keys: string, { separator = '+', charMap = {} }: HotkeyTextOptions = {}): string {
   const [first = ''] = keys.split(/\s*,\s*/);
   return first
     .split(/\s*\+\s*/)
-    .sort((one, other) => rankOf(one) - rankOf(other))
+    .sort(softKey)
     .map(key => charMap[key] ?? upperFirst(key))
     .join(separator);
 }
@@ -109,9 +110,9 @@ export function getOsPlatform(): string {
   return globalThis.navigator?.platform?.startsWith('Mac') ? 'darwin' : 'win32';
 }
 
-const currentPlatform = getOsPlatform();
-export const Hotkeys = getPlatformHotkeys(currentPlatform);
-export const HotkeyTexts = formatHotkeyTexts(Hotkeys, TEXT_OPTIONS[currentPlatform]);
+const CurrentPlatform = getOsPlatform();
+export const Hotkeys = getPlatformHotkeys(CurrentPlatform);
+export const HotkeyTexts = formatHotkeyTexts(Hotkeys, HotkeysTextFormatOptions[CurrentPlatform]);
 
 export const OpModeHotKeyMap: Record<string, EDIT_MODE> = {
   v: EDIT_MODE.SELECT,
@@ -127,7 +128,7 @@ export const OpModeHotKeyMap: Record<string, EDIT_MODE> = {
 function testGetHotkeysTexts(): void {
   for (const platform of ['darwin', 'win32']) {
     console.group(platform);
-    console.table(formatHotkeyTexts(getPlatformHotkeys(platform), TEXT_OPTIONS[platform]));
+    console.table(formatHotkeyTexts(getPlatformHotkeys(platform), HotkeysTextFormatOptions[platform]));
     console.groupEnd();
   }
 }

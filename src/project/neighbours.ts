@@ -107,7 +107,7 @@ export interface MaterialSide {
   /** The user's choice for the canvas, and a step of the history. */
   updateMaterial(id: unknown): void;
   /** The same without a step. It warns of what burns easily. */
-  applyMaterial(id: unknown, options?: { warns?: boolean }): void;
+  setMaterialData(id: unknown, options?: { warns?: boolean }): void;
   /** The canvas has it already, but not what is known of it now. */
   refreshMaterial(id: unknown): void;
   sortLocalMaterial(id: unknown): void;
@@ -241,7 +241,7 @@ export interface CloudSide {
   noteOpened(isWorkedOn: boolean): Promise<void>;
   firstUploadProject(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
   /** A project has come back after a crash. */
-  resumeCloudProject(): Promise<void>;
+  cloudProjectDisasterRecovery(): Promise<void>;
   /** The tab closes with everything saved: lists of projects shall show it as it is. */
   sendLastCover(): Promise<void>;
 }

@@ -4,7 +4,7 @@ import { projectSource } from '@/recovery/project-source';
 import { FileType } from '@/protocol/view-events';
 import CloudQueueModal from '../dialogs/cloud-queue-modal.vue';
 import { firstUploadProject } from './first-upload';
-import { resumeCloudProject, getCloudProjectDetail, noteOpened } from './open-cloud-project';
+import { cloudProjectDisasterRecovery, getCloudProjectDetail, noteOpened } from './open-cloud-project';
 import { hasLatest } from './project-sender';
 import { closeProjectUploadToCloud, handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import SyncStatus from './sync-status.vue';
@@ -21,7 +21,7 @@ export const synchronisation: Feature = {
       firstUploadProject,
       getCloudProjectDetail,
       noteOpened,
-      resumeCloudProject,
+      cloudProjectDisasterRecovery,
       sendLastCover,
       tellNewerVersion,
       share,

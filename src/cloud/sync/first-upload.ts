@@ -7,7 +7,7 @@ import { projectSource, type Account } from '@/recovery/project-source';
 import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
-import { updateCover } from './cover';
+import { handleUpdateProjectCoverImage } from './cover';
 import { formatProjectData } from './project-sender';
 import { forgetSentFiles, keepOwnCopies } from './send-resources';
 import { handleSyncFail } from './sync-errors';
@@ -68,7 +68,7 @@ async function upload(account: Account, oldFileId?: string | number): Promise<bo
   try {
     keepOwnCopies(account);
     await deleteUploadCloudProject(service, account);
-    await updateCover(account);
+    await handleUpdateProjectCoverImage(account);
     const more = oldProjectId ? { isOldProject: true, oldProjectId } : undefined;
     const prepared = await formatProjectData({ account, everything: true, isWhole: true, more, isCancelled });
     ({ size } = prepared);

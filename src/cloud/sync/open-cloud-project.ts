@@ -76,13 +76,13 @@ export async function getCloudProjectDetail(cloudProjectId: string): Promise<Pro
   store.$patch({ cloudProjectId, cloudUserId: userId, cloudSyncTime, syncStatus: SyncStatus.SYNC_SUCCESS });
   const cloud = await packer.describeProject(details);
   await remember({ cloud, own: {}, attempts: [], names: [toName(name)], creators: [] });
-  return keepDetails(details);
+  return handleCloudProjectInitInfo(details);
 }
 
 const toName = (name: unknown) => String(name || 'Untitled');
 
 /** The project's own records of this computer know from now on what it is in the cloud. */
-async function keepDetails(details: ProjectRecords): Promise<ProjectRecords> {
+async function handleCloudProjectInitInfo(details: ProjectRecords): Promise<ProjectRecords> {
   const { project } = details;
   const { projectId: id } = projectSource();
   // After a crash without a network, only this leads back to it.
@@ -117,7 +117,7 @@ export async function noteOpened(hasUserBegun = false): Promise<void> {
 }
 
 /** A project that came back after a crash goes on with its copy in the cloud. */
-export async function resumeCloudProject(): Promise<void> {
+export async function cloudProjectDisasterRecovery(): Promise<void> {
   const { projectId } = projectSource();
   const record = await useProjectStorage().handleGetProjectData(projectId);
   await recall();
@@ -141,7 +141,7 @@ async function keepNewerVersion(projectId: string, details: ProjectRecords): Pro
 }
 
 /** Takes the cloud's newer version in place of this one. What is here goes only when the other one can be had. */
-export async function changeToNewerVersion(): Promise<void> {
+export async function handleVersionOutDateUpdate(): Promise<void> {
   logStorage('info', 'Version outdated, needs update', undefined, 0);
   const { projectId: id } = projectSource();
   const { data: details } = await readDetails(useCloudSyncQueueStore().cloudProjectId ?? '');

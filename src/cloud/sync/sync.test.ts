@@ -28,7 +28,7 @@ import type { ImageTask } from '../ai/pictures/image-task-queue';
 import { findKeptTasks, keepTask, settleTask } from '../ai/pictures/kept-tasks';
 import { cloud } from '../feature';
 import { CloudSyncQueueExecutor } from './executor';
-import { changeToNewerVersion } from './open-cloud-project';
+import { handleVersionOutDateUpdate } from './open-cloud-project';
 import { answerName, cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { CloudSyncService } from './cloud-sync-service';
 import { handleSaveProject, mySpaceDeleteCloudProject, syncProject } from './save-project';
@@ -300,7 +300,7 @@ it('brings paid pictures again that go with the version here', async () => {
   draw(rectangle('c'));
   await settleTask(here);
   expect(await kept()).toEqual(['under way']);
-  await changeToNewerVersion();
+  await handleVersionOutDateUpdate();
   expect(await kept()).toEqual(['here', 'under way']);
 });
 
@@ -314,7 +314,7 @@ it('opens the newer version without a second answer', async () => {
   expect(await processQueue(true)).toBe('done');
   await open('outdated', 'cache');
   await vi.waitFor(() => expect(sync().syncError.code).toBe(90007), BUSY);
-  await changeToNewerVersion();
+  await handleVersionOutDateUpdate();
   expect(messages.at(-1)).toMatchObject({ event: 'ReloadProjectView' });
   // The host has the page write its work before it goes.
   await keepWork();
@@ -351,7 +351,7 @@ it('makes no piece of a series twice because another computer has changed the pr
   delete (there.canvasList[0] as any).extendInfo.batchData.ledger;
   make('Ben');
   const cloudProjectId = sync().cloudProjectId!;
-  await changeToNewerVersion();
+  await handleVersionOutDateUpdate();
   BatchTemplateService.delBatchTemplateData();
   await open('series', 'cloud', { cloudProjectId }, series);
   await vi.waitFor(() => expect(made()).toEqual([false, true, false]), BUSY);

@@ -18,7 +18,7 @@ import {
 } from '@/recovery/sync-names';
 import { provideSync, useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { CloudSyncService, type CloudFailure } from './cloud-sync-service';
-import { updateCover, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
+import { handleUpdateProjectCoverImage, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
 import { CloudSyncQueueExecutor } from './executor';
 import { findNewerVersion, updateProjectInfo, type StepResult } from './project-sender';
 import { isSent, sent } from './sent-revision';
@@ -113,7 +113,7 @@ async function sendChanges(account: Account, isManual: boolean): Promise<StepEnd
   const wasOld = isCoverOld();
   const takesCover = isManual || isCoverWelcome();
   try {
-    if (takesCover) await updateCover(account);
+    if (takesCover) await handleUpdateProjectCoverImage(account);
     const isSwitched = store.syncQueue.some(
       ({ sourceType, eventType }) =>
         sourceType === OperationSourceType.DEVICE_EXTEND && eventType === OperationEventType.SWITCH,
@@ -171,7 +171,7 @@ export async function tellNewerVersion(): Promise<void> {
 /** The cover follows the changes once the user rests. Nobody hears of it when it can't. */
 async function sendCover(account: Account): Promise<StepEnd> {
   if (!useNetwork().isOnline.value || !getLocalUToken() || isSomebodyElses()) return 'stopped';
-  await updateCover(account);
+  await handleUpdateProjectCoverImage(account);
   const result = await updateProjectInfo({ account, hasNewCover: true });
   if (!result.failure) await handleSyncUpdateSuccess({ ...result, isSame: false });
   else {

@@ -3,7 +3,7 @@ import type { Feature } from '@/project/feature';
 import { BatchTemplateService, batchTemplateModalVisible } from './batch-template-service';
 import { keepCellFilesFresh } from './data/cell-files';
 import { BROWSER_VIEW_EVENT } from '@/protocol/view-events';
-import { PreviewCanvases } from './canvas/preview-canvases';
+import { BatchTemplatePreview } from './canvas/preview-canvases';
 import TagList from './tag-list.vue';
 
 keepCellFilesFresh();
@@ -18,7 +18,7 @@ export const batchDesigns: Feature = {
       },
     },
   },
-  messages: { [BROWSER_VIEW_EVENT.BrowserViewActive]: () => PreviewCanvases.resume() },
+  messages: { [BROWSER_VIEW_EVENT.BrowserViewActive]: () => BatchTemplatePreview.resume() },
   editorParts: {
     canvasOverlays: [TagList],
     dialogs: [defineAsyncComponent(() => import('./wizard/extra-batch-panel.vue'))],

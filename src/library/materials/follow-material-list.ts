@@ -29,6 +29,6 @@ export function followMaterialList(): void {
     // A list that is still on its way says nothing.
     if (typeof id !== 'number' || !hasPower() || !store.isListLoaded) return;
     logger.info('不支持该材料', id);
-    store.applyMaterial(0);
+    store.setMaterialData(0);
   });
 }

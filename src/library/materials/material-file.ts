@@ -16,9 +16,9 @@ function findFile(): ListFile<Material> {
 const hiddenKey = () => `${getDomain().LOCAL_MATERIALS}_hidden_ids`;
 
 /** The user's own materials on this computer. */
-export const materialFile = {
+export const materialUtil = {
   /** False when the disk hasn't taken them, and may do so later. */
-  async write(list: Material[]): Promise<boolean> {
+  async writeMaterialData(list: Material[]): Promise<boolean> {
     // There are always the built-in ones: without any, something has gone wrong.
     if (list.length === 0) return true;
     try {
@@ -31,7 +31,7 @@ export const materialFile = {
   },
 
   /** A damaged file holds none. Nothing: it can't be read just now, since another program or a slow disk has it. */
-  async read(): Promise<Material[] | undefined> {
+  async readMaterialData(): Promise<Material[] | undefined> {
     try {
       return await findFile().read();
     } catch (error) {
@@ -40,16 +40,16 @@ export const materialFile = {
     }
   },
 
-  async show(): Promise<void> {
+  async openMaterialFile(): Promise<void> {
     await fileHelper.openFileDirectory(findFile().name);
   },
 
-  readHidden(): Id[] {
+  getLocalHiddenMaterials(): Id[] {
     const hidden: unknown = getJsonFromLocalStorage(hiddenKey());
     return Array.isArray(hidden) ? (hidden as Id[]) : [];
   },
 
-  writeHidden(ids: Id[]): void {
+  setLocalHiddenMaterials(ids: Id[]): void {
     localStorage.setItem(hiddenKey(), JSON.stringify(ids));
   },
 };

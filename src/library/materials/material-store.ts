@@ -162,16 +162,19 @@ export const useMaterialStore = defineStore('materialStore', () => {
     handToCanvas(id, { justUpdateProcessingData: true });
   }
 
-  function applyMaterial(wanted: unknown, { warns = true } = {}): void {
+  function setMaterialData(wanted: unknown, { warns = true } = {}): void {
     const { id, isDangerous, categoryCode } = handToCanvas(wanted, { justUpdateProcessingData: false });
     if (Number(id) > 0) sortLocalMaterial(id);
     if (isDangerous && warns)
       window.postMessage({ action: 'IsDangerousMaterial', info: { categoryCode } }, location.origin);
   }
 
-  function updateMaterial(id: unknown): void {
+  const recordMaterialHistory = (id: unknown) =>
     useMaterialOperation().recordHistory({ id: deviceValues.material ?? 0 }, { id });
-    applyMaterial(id);
+
+  function updateMaterial(id: unknown): void {
+    recordMaterialHistory(id);
+    setMaterialData(id);
     void useMaterialStorage().handleUpdateMaterialInfo();
   }
 
@@ -241,7 +244,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
     getUsingMaterialIds,
     updateUsingMaterialToCommon,
     refreshMaterial,
-    applyMaterial,
+    setMaterialData,
     updateMaterial,
     selectRecommendMaterial,
     getRecommendMaterialList,

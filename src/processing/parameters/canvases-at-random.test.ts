@@ -59,13 +59,13 @@ async function openProject() {
     const material = materials.find(one => one.id === id) ?? materials[0]!;
     source.setDeviceFormValues('material', { ...cloneDeep(material), ...options }, true);
   };
-  const applyMaterial = (id: unknown) => handToCanvas(id, {});
+  const setMaterialData = (id: unknown) => handToCanvas(id, {});
   Object.assign(neighbours, {
     device: { ext: machine, dataSource: source, currentInstanceId: 'one' },
     materials: {
       materialList: materials,
       localMaterial: materials,
-      applyMaterial,
+      setMaterialData,
       refreshMaterial: (id: unknown) => handToCanvas(id, { justUpdateProcessingData: true }),
     },
   });
@@ -81,13 +81,13 @@ async function openProject() {
   })!;
   source.on('updateFormData', forms.updateFormData);
   useOperationStore().subscribeEvent(HistoryEventEmitterType.UNDO, forms.updateFormData);
-  return { editor, source, forms, materials, applyMaterial, close: () => scope.stop() };
+  return { editor, source, forms, materials, setMaterialData, close: () => scope.stop() };
 }
 
 type Project = Awaited<ReturnType<typeof openProject>>;
 
 /** What a user does with elements, canvases and their processing. */
-async function makeStep({ editor, source, forms, materials, applyMaterial }: Project, random: Random, id: string) {
+async function makeStep({ editor, source, forms, materials, setMaterialData }: Project, random: Random, id: string) {
   const canvas = editor.canvas!;
   const ids = canvas.getInteractiveElements().map(one => one.id);
   const canvases = editor.canvasList.filter(({ hidden }) => !hidden);
@@ -120,7 +120,7 @@ async function makeStep({ editor, source, forms, materials, applyMaterial }: Pro
     material: () => {
       const next = random.pick(materials).id;
       useMaterialOperation().recordHistory({ id: forms.deviceValues.material ?? 0 }, { id: next });
-      applyMaterial(next);
+      setMaterialData(next);
     },
   };
   const ofSelection: Record<string, () => unknown> = {

@@ -47,7 +47,7 @@ async function reapplyMaterial(mode: string, before: Values): Promise<void> {
   await nextTick();
   const { material } = deviceValues;
   if (deviceValues.mode !== mode || !before.material) return;
-  if (material) neighbours.materials.applyMaterial?.(material, { warns: false });
+  if (material) neighbours.materials.setMaterialData?.(material, { warns: false });
   readDeviceValues();
   if (before.material && !deviceValues.material)
     useMessageStore().pushMessage({ type: 'warning', contentI18nKey: 'v2_5.support_current_material' });

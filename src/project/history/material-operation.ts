@@ -44,7 +44,7 @@ class AddMaterialCommand implements OperationRecord {
     this.#after.keep();
     const { id, oldDataSource } = this.canvasInfo;
     const { dataSource } = neighbours.device;
-    neighbours.materials.applyMaterial?.(this.preValue.id);
+    neighbours.materials.setMaterialData?.(this.preValue.id);
     if (oldDataSource) {
       dataSource?.setCanvasData?.(id, withMeasured(id, oldDataSource));
       QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(this.#looks);
@@ -54,7 +54,7 @@ class AddMaterialCommand implements OperationRecord {
   }
 
   async redo(): Promise<void> {
-    neighbours.materials.applyMaterial?.(this.curValue.id);
+    neighbours.materials.setMaterialData?.(this.curValue.id);
     this.#after.restore();
     await useMaterialStorage().handleUpdateMaterialInfo();
   }

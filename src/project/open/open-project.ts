@@ -160,7 +160,7 @@ async function goOnInCloud({ type, openedFile }: RenderRequest): Promise<void> {
     // What comes from there is no change of a project that lies there; what its user does meanwhile is.
     const isWorkedOn = await Promise.race([fetching.then(() => false), userBegins().then(() => true)]);
     await cloud.noteOpened?.(isWorkedOn);
-  } else if (type === FileType.CACHE) await cloud.resumeCloudProject?.();
+  } else if (type === FileType.CACHE) await cloud.cloudProjectDisasterRecovery?.();
   else if (type === FileType.OLD_CLOUD)
     await cloud.firstUploadProject?.(CloudProjectActionType.UPLOAD, openedFile.fileOssId);
 }

@@ -37,9 +37,9 @@ class TraceTasks {
   #stops: (() => void)[] = [];
   #isStopped = false;
 
-  readonly add: AddCallback = (_, stop) => (this.#isStopped ? stop() : this.#stops.push(stop));
+  readonly addCallback: AddCallback = (_, stop) => (this.#isStopped ? stop() : this.#stops.push(stop));
 
-  stop(): void {
+  terminateTask(): void {
     this.#isStopped = true;
     for (const stop of this.#stops.splice(0)) stop();
   }
@@ -80,7 +80,7 @@ async function tracePicture(
   const unit = { x: surface.width / pixels.width, y: surface.height / pixels.height };
   const result: TraceResult =
     type === TraceType.IMAGE_TRACING
-      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize }, tasks.add)
+      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize }, tasks.addCallback)
       : await traceCentres(pixels, params, tasks);
   if (!result || result === 'cancel') return undefined;
   const [isHard, isImpossible] = enableToFillSvg([result].flat());
@@ -99,9 +99,9 @@ async function tracePicture(
 }
 
 async function traceCentres(pixels: ImageData, params: TraceParams, tasks: TraceTasks): Promise<TraceResult> {
-  const guard = setTimeout(() => tasks.stop(), LONGEST_CENTRE_TRACE);
+  const guard = setTimeout(() => tasks.terminateTask(), LONGEST_CENTRE_TRACE);
   try {
-    return await QCanvasManager.genCenterTrace([pixels], params, tasks.add);
+    return await QCanvasManager.genCenterTrace([pixels], params, tasks.addCallback);
   } finally {
     clearTimeout(guard);
   }
@@ -119,7 +119,7 @@ export function useImageTracing(picture: Ref<EditablePicture | undefined>) {
 
   /** The one before would keep the workers from the next for seconds. */
   function beginNext(): TraceTasks {
-    latest.stop();
+    latest.terminateTask();
     return (latest = new TraceTasks());
   }
 

@@ -14,8 +14,8 @@ import { downloadAll, type DownloadRequest, importTemplate } from './import/down
 import { fileOpening } from './import/open-files';
 
 /** Millimetres between one import and the next, so that neither hides the other. */
-const STEP = 4;
-export const DEFAULT_IMPORT_DISPLAY_OFFSET = { x: STEP, y: STEP };
+const OFFSET_INCTE = 4;
+export const DEFAULT_IMPORT_DISPLAY_OFFSET = { x: OFFSET_INCTE, y: OFFSET_INCTE };
 
 interface TextPlacing {
   text?: string;
@@ -54,7 +54,7 @@ export const useImportStore = defineStore('importStore', () => {
   /** Each time a step further, as long as that is in view. */
   function getImportDisplayOffset(): { x: number; y: number } {
     const { x, y } = importDisplayOffset.value;
-    const next = { x: x + STEP, y: y + STEP };
+    const next = { x: x + OFFSET_INCTE, y: y + OFFSET_INCTE };
     const viewport = useEditorState().canvas?.viewport;
     const corner = viewport?.toLocal({ x: viewport.screenWidth, y: viewport.screenHeight });
     if (corner && next.x < corner.x && next.y < corner.y) importDisplayOffset.value = next;
@@ -145,7 +145,7 @@ export const useImportStore = defineStore('importStore', () => {
     /** Copies of the same thing lie beside each other: each time a step further. */
     setSameDisplayOffset(first: string, second: string, items: ElementRecord[], startShifted = false): void {
       const key = `${first}-${second}`;
-      const offset = sameDisplayOffset.value[key] ?? (startShifted ? STEP : 0);
+      const offset = sameDisplayOffset.value[key] ?? (startShifted ? OFFSET_INCTE : 0);
       for (const item of items) {
         item.x = (item.x ?? 0) + offset;
         item.y = (item.y ?? 0) + offset;
@@ -153,7 +153,7 @@ export const useImportStore = defineStore('importStore', () => {
         if (item.offsetX !== undefined) item.offsetX += offset;
         if (item.offsetY !== undefined) item.offsetY += offset;
       }
-      sameDisplayOffset.value[key] = offset + STEP;
+      sameDisplayOffset.value[key] = offset + OFFSET_INCTE;
     },
   };
 });

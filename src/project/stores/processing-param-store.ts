@@ -106,8 +106,11 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
   };
 });
 
-/** A scheme that was deleted meanwhile counts as own values. */
-export function handleValidateMaterialType({ type, data }: { type: string; data: any }): { type: string; data: any } {
+function getMaterialTypeData(type: string): { type: string; data: any } | undefined {
   const scheme = useProcessingParamStore().paramSchemeList.find(({ id }) => id === type);
-  return scheme ? { type, data: scheme.data } : { type: 'customize', data };
+  return scheme && { type, data: scheme.data };
 }
+
+/** A scheme that was deleted meanwhile counts as own values. */
+export const handleValidateMaterialType = ({ type, data }: { type: string; data: any }): { type: string; data: any } =>
+  getMaterialTypeData(type) ?? { type: 'customize', data };

@@ -1,5 +1,5 @@
 import { QCanvasManager } from '@/project/canvases/registry';
-import { downloadAsDataUrl } from '../pictures/result-picture';
+import { transformEnhanceUrlToFile } from '../pictures/result-picture';
 
 export const AI_FILTER_MODIFY_NAME = 'aiFilter';
 /** The picture without a filter. */
@@ -51,7 +51,7 @@ export const rememberPicture = (url: string, base64: string): void => void pictu
 
 /** Rejects when the picture can't be had. */
 export async function preloadPicture(url: string): Promise<string> {
-  const base64 = pictures.get(url) ?? (await downloadAsDataUrl(url));
+  const base64 = pictures.get(url) ?? (await transformEnhanceUrlToFile(url));
   rememberPicture(url, base64);
   return base64;
 }

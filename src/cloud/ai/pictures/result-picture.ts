@@ -27,7 +27,7 @@ export function whyNotDownloaded(error: unknown): 'gone' | 'out of reach' | unde
 }
 
 /** A picture of the service's, as a data address. Rejects when it can't be had or isn't one. */
-export async function downloadAsDataUrl(url: string): Promise<string> {
+export async function transformEnhanceUrlToFile(url: string): Promise<string> {
   const dataUrl = await generatorBlobToString(await downloadPicture(url));
   await readFileToImage(dataUrl);
   return dataUrl;

@@ -10,7 +10,7 @@ import { ImageTaskQueue, originOf, type ImageTask, type TaskOutcome } from './im
 import { settleTask } from './kept-tasks';
 import { LARGEST_SIDE } from './limits';
 import { offerPicture } from './offer-picture';
-import { checkNetworkConnection, downloadAsDataUrl, isStillShown, replacePicture } from './result-picture';
+import { checkNetworkConnection, isStillShown, replacePicture, transformEnhanceUrlToFile } from './result-picture';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
 import { tell, tellFailure, whileLoading } from './task-messages';
 
@@ -101,7 +101,7 @@ async function afterEnhanceSuccess(imageUrl: string, task: ImageTask): Promise<v
     return;
   }
   await whileLoading('editor.v1_0.image_enhanced_replacing', async () => {
-    const base64 = await downloadAsDataUrl(imageUrl);
+    const base64 = await transformEnhanceUrlToFile(imageUrl);
     // The address belongs to the new picture. What a cut-out or filter has noted belonged to the old one.
     await replacePicture(sourceCanvasId, originDisplayId, { base64, currentUrl: imageUrl, modifyData: {} });
   });

@@ -18,7 +18,7 @@ import { PROCESSING_MODE } from '@/protocol/processing';
 import { BatchTemplateService } from '../batch-template-service';
 import { addPiece } from '../canvas/apply-values';
 import { addMachineView, machineViewOf } from '../canvas/machine-view';
-import { PreviewCanvases } from '../canvas/preview-canvases';
+import { BatchTemplatePreview } from '../canvas/preview-canvases';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import { resolveTable } from '../data/resolve-table';
 import { LastWish } from '../last-wish';
@@ -62,7 +62,7 @@ export class ResultCanvases {
   readonly #template: CanvasRecord;
   /** The canvases' ids, also of those that are still being filled. */
   readonly #sheets: string[] = [];
-  readonly #previews = new PreviewCanvases();
+  readonly #previews = new BatchTemplatePreview();
   readonly #builds = new LastWish();
   readonly #photographer = new LastWish();
   /** Another build is wanted than the one with this number, or none any more. */
@@ -130,7 +130,7 @@ export class ResultCanvases {
     const shares = distribute([...(this.data.tableData.top?.keys() ?? [])], this.target.canvasNum);
     for (const [index, rows] of shares.entries()) {
       const id = (this.#sheets[index] ??= await this.#addCanvas());
-      const canvas = this.#previews.get(id)!;
+      const canvas = this.#previews.getPreviewCanvas(id)!;
       this.#clear(canvas);
       const groups: string[][] = [];
       for (const rowId of rows) {
@@ -147,7 +147,7 @@ export class ResultCanvases {
       canvases.push({ id, groups });
     }
     if (!isWanted()) return;
-    for (const id of this.#sheets.splice(canvases.length)) this.#previews.remove(id);
+    for (const id of this.#sheets.splice(canvases.length)) this.#previews.deletePreviewCanvas(id);
     state.canvases = canvases;
     state.settings = settingAdaptorMap(settings);
     state.isSheetTooSmall = this.#reachBeyondSheet();
@@ -163,7 +163,7 @@ export class ResultCanvases {
     const { id } = makeCanvasData(QCanvasManager.size);
     const { worldWidth, worldHeight } = this.#source.viewport;
     const { renderer } = (await QCanvasManager.openToolCanvas()).app;
-    const canvas = this.#previews.add(id, {
+    const canvas = this.#previews.addToPreviewCanvas(id, {
       enableRule: false,
       enableGuideLine: false,
       canvasOptions: { renderer, viewportConfig: { worldWidth, worldHeight, offsetY: 0 } },
@@ -255,7 +255,7 @@ export class ResultCanvases {
           : EArrangeChangeType.spacing;
     if (changeType !== EArrangeChangeType.spacing) this.#isDownFirst = changeType === EArrangeChangeType.row;
     const layouts = state.canvases.map(({ id, groups }) => {
-      const canvas = this.#previews.get(id)!;
+      const canvas = this.#previews.getPreviewCanvas(id)!;
       const request = { arrangeParams, changeType, isDownFirst: this.#isDownFirst };
       const layout = displaysArrange(this.#measure(canvas, groups), request, this.#origin);
       this.#place(canvas, groups, layout);
@@ -269,12 +269,12 @@ export class ResultCanvases {
   // ---- what has come out
 
   getCanvas(id: string): QCanvas | undefined {
-    return this.#previews.get(id);
+    return this.#previews.getPreviewCanvas(id);
   }
 
   show(id: string): void {
     this.state.currentId = id;
-    this.#previews.show(id);
+    this.#previews.toggleCanvasRunning(id);
   }
 
   /** The last ones stay until the new ones are there. */
@@ -308,6 +308,6 @@ export class ResultCanvases {
     this.state.isReady = false;
     this.#builds.clear();
     await this.#builds.push(async () => {});
-    this.#previews.removeAll();
+    this.#previews.allCanvasDestroy();
   }
 }

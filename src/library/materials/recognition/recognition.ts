@@ -32,14 +32,14 @@ type FrontConfig = Record<string, any>;
 /** Finds out from a picture of the machine's bed which material lies there. */
 export function recognition(state: RecognitionState, materials: Materials) {
   const { recognitionMaterialStatus: status } = state;
-  let running: AbortController | undefined;
+  let autoAbortController: AbortController | undefined;
 
   const closeNotice = () =>
     useMessageStore().destroyMessage({ key: MATERIAL_IDENTITY_LOADING_KEY, immediateClose: true });
 
   function cancelRecognitionMaterial(): void {
-    running?.abort();
-    running = undefined;
+    autoAbortController?.abort();
+    autoAbortController = undefined;
     if (status.value !== 'auto') return;
     closeNotice();
     status.value = 'idle';
@@ -47,7 +47,8 @@ export function recognition(state: RecognitionState, materials: Materials) {
 
   // ---- what the maker's service allows
 
-  let allows = { codes: false, look: false };
+  let isQRRecognitionEnabled = false;
+  let isCRRecognitionEnabled = false;
 
   async function readFrontConfig(): Promise<void> {
     const keys = [
@@ -61,10 +62,8 @@ export function recognition(state: RecognitionState, materials: Materials) {
       logger.info('frontConfig', config);
       const isOn = (key: string, excluded: string) =>
         Boolean(config[key]?.open) && !((config[excluded] ?? []) as string[]).includes(materials.productID.value);
-      allows = {
-        codes: isOn(MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY),
-        look: isOn(MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY),
-      };
+      isQRRecognitionEnabled = isOn(MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY);
+      isCRRecognitionEnabled = isOn(MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY);
     } catch (error) {
       logger.error('获取前端配置失败', error);
     }
@@ -153,10 +152,11 @@ export function recognition(state: RecognitionState, materials: Materials) {
     return false;
   }
 
-  async function recommendByLook(found: Material[] | undefined): Promise<void> {
-    if (!found?.length) return;
+  async function getImgRecommendMaterialDetailList(imgRecommendMaterialList: Material[] = []): Promise<void> {
+    const ids = imgRecommendMaterialList.map(({ id }) => id!);
+    if (ids.length === 0) return;
     try {
-      state.imgRecommendMaterialDetailList.value = await getMaterialsByIds(found.map(({ id }) => id!));
+      state.imgRecommendMaterialDetailList.value = await getMaterialsByIds(ids);
     } catch (error) {
       logger.error('=> materials by their look', error);
     }
@@ -168,10 +168,12 @@ export function recognition(state: RecognitionState, materials: Materials) {
         await postMessageToMain(COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed);
       return;
     }
-    const codes = allows.codes
+    const codes = isQRRecognitionEnabled
       ? getMaterialByQrCode(path).catch((error: unknown) => logger.error('=> QR codes', error))
       : undefined;
-    const look = allows.look ? getMaterialByImg(path, materials.productID.value, signal) : Promise.resolve(undefined);
+    const look = isCRRecognitionEnabled
+      ? getMaterialByImg(path, materials.productID.value, signal)
+      : Promise.resolve(undefined);
     // Heard of where it is waited for.
     look.catch(() => {});
     const keys = await codes;
@@ -180,7 +182,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
     if (keys?.length && (await followKeys(keys, current, signal))) return;
     if (signal.aborted || current !== 0) return;
     const found = await look;
-    if (!signal.aborted) await recommendByLook(found);
+    if (!signal.aborted) await getImgRecommendMaterialDetailList(found);
   }
 
   /** Once for each picture that a machine's camera has taken. */
@@ -188,14 +190,14 @@ export function recognition(state: RecognitionState, materials: Materials) {
     cancelRecognitionMaterial();
     const controller = new AbortController();
     const { signal } = controller;
-    running = controller;
+    autoAbortController = controller;
     // What the user does now counts more, also while the service hasn't said yet what it allows.
     const history = useOperationStore();
     const giveWay = () => cancelRecognitionMaterial();
     history.subscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
     try {
       await readFrontConfig();
-      if (signal.aborted || !(allows.codes || allows.look)) return;
+      if (signal.aborted || !(isQRRecognitionEnabled || isCRRecognitionEnabled)) return;
       if (areJobScreensShown()) return;
       materials.selectedType.value = undefined;
       materials.confirmSelectedType.value = undefined;
@@ -212,7 +214,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
     } finally {
       history.unsubscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
       // Unless a newer one runs already.
-      if (running === controller) cancelRecognitionMaterial();
+      if (autoAbortController === controller) cancelRecognitionMaterial();
     }
   }
 

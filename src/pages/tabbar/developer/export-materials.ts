@@ -3,7 +3,7 @@ import { logger } from '@/platform/logger';
 import { getDomain } from '@/platform/services/environment';
 import { request } from '@/platform/services/request';
 import { builtInMaterials } from '@/library/materials/built-in-materials';
-import { materialFile } from '@/library/materials/material-file';
+import { materialUtil } from '@/library/materials/material-file';
 import type { KvxFormEntry } from '@/ui';
 
 /** The materials that the maker's service hands out to everybody. */
@@ -39,7 +39,7 @@ const exporting = (label: string, read: () => unknown) =>
   });
 
 export const materialExports: KvxFormEntry[] = [
-  button('当前使用材料数据', () => materialFile.show()),
+  button('当前使用材料数据', () => materialUtil.openMaterialFile()),
   exporting('原始内置材料数据', () => builtInMaterials),
   exporting('在线内置材料数据', getPresetMaterials),
 ];

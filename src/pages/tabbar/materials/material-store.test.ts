@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
-import { materialFile } from '@/library/materials/material-file';
+import { materialUtil } from '@/library/materials/material-file';
 import { fileHelper } from '@/platform/bridge';
 import { setLocalUToken } from '@/platform/services/environment';
 import type { Material } from '@/protocol/materials';
@@ -35,10 +35,10 @@ beforeEach(() => {
   file = [record(7), record(8), record(1002, 9_999_999_999, { name: { en: 'My plywood' } })];
   own = undefined;
   told = [];
-  vi.spyOn(materialFile, 'read').mockImplementation(async () => structuredClone(file));
-  vi.spyOn(materialFile, 'write').mockImplementation(async list => Boolean((file = structuredClone(list))));
-  vi.spyOn(materialFile, 'readHidden').mockReturnValue([8]);
-  vi.spyOn(materialFile, 'writeHidden').mockReturnValue(undefined);
+  vi.spyOn(materialUtil, 'readMaterialData').mockImplementation(async () => structuredClone(file));
+  vi.spyOn(materialUtil, 'writeMaterialData').mockImplementation(async list => Boolean((file = structuredClone(list))));
+  vi.spyOn(materialUtil, 'getLocalHiddenMaterials').mockReturnValue([8]);
+  vi.spyOn(materialUtil, 'setLocalHiddenMaterials').mockReturnValue(undefined);
 });
 
 it('puts the stored list, what came with the application and the service’s changes together', async () => {
@@ -94,7 +94,7 @@ it('writes later what the disk hasn’t taken', async () => {
   vi.useFakeTimers();
   const materials = useMaterialStore();
   await materials.updateCommonLocalMaterial();
-  vi.mocked(materialFile.write).mockResolvedValueOnce(false);
+  vi.mocked(materialUtil.writeMaterialData).mockResolvedValueOnce(false);
   await materials.addMaterialList(JSON.stringify([record(20)]));
   expect(ids(file)).not.toContain(20);
   await vi.runAllTimersAsync();
@@ -103,7 +103,7 @@ it('writes later what the disk hasn’t taken', async () => {
 });
 
 it('keeps the stored materials when their file can’t be read for a moment', async () => {
-  vi.mocked(materialFile.read).mockRestore();
+  vi.mocked(materialUtil.readMaterialData).mockRestore();
   const stored = structuredClone(file);
   vi.spyOn(fileHelper, 'readProcessParam')
     .mockRejectedValueOnce(new Error('EBUSY: resource busy or locked'))

@@ -1,7 +1,7 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { materialFile } from '@/library/materials/material-file';
+import { materialUtil } from '@/library/materials/material-file';
 import { bringUpToDate, moveToFront, putInFront } from '@/library/materials/merge-materials';
 import { logger } from '@/platform/logger';
 import { formateUpdatedMaterials, getSupportModeList } from '@/platform/materials';
@@ -38,7 +38,8 @@ export const useMaterialStore = defineStore('materialStore', () => {
   let nextTry: ReturnType<typeof setTimeout> | undefined;
   async function write(): Promise<void> {
     clearTimeout(nextTry);
-    if (isRead && !(await materialFile.write(localMaterial.value))) nextTry = setTimeout(() => void save(), NEXT_TRY);
+    if (isRead && !(await materialUtil.writeMaterialData(localMaterial.value)))
+      nextTry = setTimeout(() => void save(), NEXT_TRY);
   }
   /** One writing after the other, each of the list as it is then. */
   function save(): Promise<void> {
@@ -47,11 +48,11 @@ export const useMaterialStore = defineStore('materialStore', () => {
 
   async function load(): Promise<void> {
     const [stored, { builtInMaterials }, { filmPresets }] = await Promise.all([
-      materialFile.read(),
+      materialUtil.readMaterialData(),
       import('@/library/materials/built-in-materials'),
       import('@/library/materials/film-presets'),
     ]);
-    hiddenMaterialIds.value = materialFile.readHidden();
+    hiddenMaterialIds.value = materialUtil.getLocalHiddenMaterials();
     isRead = stored !== undefined;
     localMaterial.value = bringUpToDate(stored ?? [], [...localMaterial.value, ...builtInMaterials, ...filmPresets]);
   }
@@ -153,7 +154,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
 
   function setHidden(ids: Id[]): void {
     hiddenMaterialIds.value = ids;
-    materialFile.writeHidden(ids);
+    materialUtil.setLocalHiddenMaterials(ids);
   }
 
   async function addMaterialList(text: string, isFromFile = false): Promise<void> {
