@@ -65,7 +65,7 @@ export class AppManager {
   shell!: Shell;
 
   readonly openRequests = new OpenRequests(
-    (channel, target) => this.winManager.viewManager.commonView?.sendToChannel(channel, target),
+    (channel, target) => this.sendMsgToCommon(channel, target),
     () => void this.winManager?.restoreMain(),
   );
   isStarting = false;
@@ -255,9 +255,13 @@ export class AppManager {
     else await this.winManager.viewManager.restartCommonView();
   }
 
+  private sendMsgToCommon(channel: string, ...args: unknown[]): void {
+    this.winManager.viewManager.commonView?.sendToChannel(channel, ...args);
+  }
+
   /** False when this instance is about to end. */
-  takeSecondStart(start: SecondStart): boolean {
-    if (!this.ending) this.openRequests.takeOver(start);
+  openByCommandLine(start: SecondStart): boolean {
+    if (!this.ending) this.openRequests.openByCommandLine(start);
     return !this.ending;
   }
 

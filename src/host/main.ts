@@ -34,6 +34,6 @@ const { AppManager } = await import('./app-manager');
 const app = new AppManager(browser);
 console.log('=> start app', { gotTheLock: true, argv: startArguments, version: app.version });
 isRunning = true;
-beginning.hearSecondStarts(message => app.takeSecondStart(message));
-early.forEach(message => app.takeSecondStart(message));
+beginning.hearSecondStarts(message => app.openByCommandLine(message));
+early.forEach(message => app.openByCommandLine(message));
 await app.run();

@@ -1,4 +1,4 @@
-import { readJson } from '../files/data-json';
+import { readJSON } from '../files/data-json';
 import { dataPath } from '../files/data-paths';
 import { replaceFile } from '../files/replace-file';
 
@@ -6,7 +6,7 @@ const FILE = 'machinesAtWork.json';
 
 /** What the next start has to know of machines that go on without this application, by how they are reached. */
 export class MachinesAtWork<Machine> {
-  private readonly machines = new Map(Object.entries(readJson<Record<string, Machine>>(FILE)));
+  private readonly machines = new Map(Object.entries(readJSON<Record<string, Machine>>(FILE)));
 
   get all(): [connectIdentity: string, Machine][] {
     return [...this.machines];

@@ -1,10 +1,10 @@
 import type { UsedDevice } from '@/protocol/machine-requests';
-import { readJson, writeJson } from '../files/data-json';
+import { readJSON, writeJSON } from '../files/data-json';
 
 const FILE = 'usedDevice.json';
 
 /** Machines that were connected in former versions, by instance id. */
-export const readUsedDevices = (): Record<string, UsedDevice> => readJson(FILE);
+export const readUsedDevices = (): Record<string, UsedDevice> => readJSON(FILE);
 
 const isRecord = (value: unknown): value is UsedDevice => typeof value === 'object' && value !== null;
 
@@ -25,5 +25,5 @@ export const migrateUsedDevices = (): void => {
     if (!isReachable) delete devices[id];
     else if (typeof device.shouldShowGuide !== 'boolean') device.shouldShowGuide = false;
   }
-  writeJson(FILE, devices);
+  writeJSON(FILE, devices);
 };

@@ -15,7 +15,7 @@ export const getFileHash = async (filepath: string, algorithm: string): Promise<
   }
 };
 
-export const md5Of = async (path: string): Promise<string> => {
+export const calculateMd5 = async (path: string): Promise<string> => {
   const hash = createHash('md5');
   await pipeline(createReadStream(path), hash);
   return hash.digest('hex');

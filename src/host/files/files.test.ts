@@ -18,11 +18,11 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { CHANGED_MEANWHILE } from '@/protocol/file-requests';
 import { canMount, LyingDrive } from '../../../tests/helpers/lying-drive';
 import { unzip, zip } from './archives';
-import { readJson, writeJson } from './data-json';
+import { readJSON, writeJSON } from './data-json';
 import { dataPath, deletable, setDataFolder } from './data-paths';
 import { download } from './download';
 import { copy, emptyFolder } from './folders';
-import { combineFiles, countLines, wrapFile } from './gcode-files';
+import { combineFiles, countLinesInFile, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
 import { packageLogs } from './log-package';
 import { operationsFor } from './operations';
@@ -103,9 +103,9 @@ describe('writing', () => {
   });
 
   it('reads JSON, or an empty record where there is none', () => {
-    writeJson('a/b.json', { x: 1 });
+    writeJSON('a/b.json', { x: 1 });
     file('kvx/bad.json', '{');
-    expect(['a/b.json', 'bad.json', 'a', 'missing.json'].map(readJson)).toEqual([{ x: 1 }, {}, {}, {}]);
+    expect(['a/b.json', 'bad.json', 'a', 'missing.json'].map(readJSON)).toEqual([{ x: 1 }, {}, {}, {}]);
   });
 });
 
@@ -127,7 +127,7 @@ describe('G-code files', () => {
     const path = file('a', 'G1 X1\n');
     await wrapFile('head\n', path, 'tail');
     expect(text(path)).toBe('head\nG1 X1\ntail');
-    expect(await countLines(path)).toBe(2);
+    expect(await countLinesInFile(path)).toBe(2);
   });
 
   it('leaves the old output alone when an input is missing', async () => {

@@ -21,7 +21,7 @@ const wholeLines = async function* (path: string) {
   if (rest.length > 0) yield Buffer.concat([rest, Buffer.from('\n')]);
 };
 
-export const countLines = async (path: string): Promise<number> => {
+export const countLinesInFile = async (path: string): Promise<number> => {
   let count = 0;
   for await (const chunk of createReadStream(path, { highWaterMark: 1 << 20 }) as AsyncIterable<Buffer>)
     for (let at = chunk.indexOf(LINE_FEED); at !== -1; at = chunk.indexOf(LINE_FEED, at + 1)) count++;

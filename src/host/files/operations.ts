@@ -11,7 +11,7 @@ import { dataPath } from './data-paths';
 import { download, type Progress } from './download';
 import { checkDriver, installDriver, listSerialDevices } from './drivers';
 import { exists } from './exists';
-import { md5Of } from './file-hash';
+import { calculateMd5 } from './file-hash';
 import { copy, emptyFolder, keepName, listDeep, remove } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
@@ -104,7 +104,7 @@ export const operationsFor = (context: RequestContext): Operations => ({
   emptyFolder,
   list: path => readdir(path),
   listDeep,
-  md5: md5Of,
+  md5: calculateMd5,
   combine: combineFiles,
   wrap: wrapFile,
   showInFileManager,

@@ -46,7 +46,7 @@ export const applicationSyncRequests = (app: AppManager): ChannelHandlers => ({
   APP_PATH: (_, name) => (Object.hasOwn(folders, name) ? folders[name] : paths.root),
   GET_OPEN_FILE: deprecated('file'),
   GET_OPEN_URL: deprecated('url'),
-  getOpenAppArgs: () => app.openRequests.takeFirst(),
+  getOpenAppArgs: () => app.openRequests.getOpenAppArgs(),
   EXPORT_KVX_JSON: (_, options) => app.developerPages.write(options),
   KVX_PC_LOCAL_PATH_EXIST: () => app.developerPages.areShown,
   REMOVE_KVX_JSON: () => app.developerPages.remove(),

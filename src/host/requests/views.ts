@@ -48,9 +48,9 @@ export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }
   },
   GetOpenProjects: () => [...viewManager.projectsViews.keys()],
   ChangeView: (_, { id, needInitDeviceInfo }) => viewManager.changeCurrentView(id, needInitDeviceInfo),
-  ToggleCommonView: (_, { type }) => viewManager.extendCommonView(type),
+  ToggleCommonView: (_, { type }) => viewManager.toggleCommonView(type),
   ShowTip: (_, tip) => viewManager.showTip(tip),
-  ToggleMessageView: (_, { type, size }) => viewManager.extendMessageView(type, size),
+  ToggleMessageView: (_, { type, size }) => viewManager.toggleMessageView(type, size),
   ReloadProjectView: (_, tab) => viewManager.reloadTab(typeof tab === 'string' ? tab : tab.id),
   ENABLE_CUSTOM_HMR(_, { enable }) {
     viewManager.enableCustomHMR = enable;

@@ -79,8 +79,8 @@ it('installs what waits, leaves out what is no package, and clears up', async ()
   const updater = await start();
   expect(read('exts/B/index.js')).toBe('new');
   expect(readdirSync(at.userDir).sort()).toEqual(['A', 'B', 'ext.json']);
-  await updater.installInTurn({ extId: 'A' });
-  await expect(updater.installInTurn({ extId: '../../app' })).rejects.toThrow('names no device extension');
+  await updater.doUpdatedDlExtPkg({ extId: 'A' });
+  await expect(updater.doUpdatedDlExtPkg({ extId: '../../app' })).rejects.toThrow('names no device extension');
 });
 
 it.runIf(canMount)('leaves the set as it is while its drive is away', async () => {
@@ -144,6 +144,6 @@ it('takes a newer list and a newer package from the service, and nothing that wa
   // Two views ask at once.
   const [filePath, other] = await Promise.all([updater.downloadExt(file), updater.downloadExt({ ...file })]);
   expect(other).toBe(filePath);
-  await updater.installInTurn({ filePath, extId: 'B' });
+  await updater.doUpdatedDlExtPkg({ filePath, extId: 'B' });
   expect(read('exts/B/index.js')).toBe('new');
 });

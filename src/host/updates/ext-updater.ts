@@ -89,7 +89,7 @@ export class ExtUpdater {
   async update(): Promise<void> {
     await recoverFolders(this.at.userDir);
     await this.prepare();
-    await this.installWaiting();
+    await this.doUpdatedDlExtPkgs();
     await rm(this.at.dlDir, { recursive: true, force: true, maxRetries: 3 });
   }
 
@@ -147,7 +147,7 @@ export class ExtUpdater {
   }
 
   /** Installs a package that waits, or the copy that came with the application. Views may ask for the same at once. */
-  installInTurn(request: PackageRequest): Promise<void> {
+  doUpdatedDlExtPkg(request: PackageRequest): Promise<void> {
     const installation = this.installations.then(() => this.installPackage(request));
     this.installations = installation.catch(() => {});
     return installation;
@@ -224,11 +224,11 @@ export class ExtUpdater {
    * One that can't be read doesn't keep the others out. A newer application may have brought a newer one than that which
    * has waited for its start.
    */
-  private async installWaiting(): Promise<void> {
+  private async doUpdatedDlExtPkgs(): Promise<void> {
     const names = await readdir(this.at.dlDir).catch(() => []);
     for (const name of names.filter(name => extname(name) === '.ext')) {
       try {
-        await this.installInTurn({ filePath: name, keepsNewer: true });
+        await this.doUpdatedDlExtPkg({ filePath: name, keepsNewer: true });
       } catch (error) {
         console.error('unpackExt error', name, error);
       }

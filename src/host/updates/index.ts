@@ -29,7 +29,7 @@ export const registerUpdates = (app: AppManager): void => {
     [DeviceChannel.CHECK_EXT_SHOULD_UPDATE]: (_, query) => extUpdater.checkExtShouldUpdate(query),
     [DeviceChannel.GET_BUILTIN_EXT_VERSION]: (_, extId) => extUpdater.getBuildInVersionById(extId),
     [DeviceChannel.DOWNLOAD_EXT]: (_, file) => extUpdater.downloadExt(file),
-    [DeviceChannel.UPDATE_EXT]: (_, request) => extUpdater.installInTurn(request),
+    [DeviceChannel.UPDATE_EXT]: (_, request) => extUpdater.doUpdatedDlExtPkg(request),
   });
   ipc.registerHandlers({ [INSTALL_MODEL_FILES]: (_, request) => installModelFiles(request) });
   ipc.injectSyncIPCHandler({ [DeviceChannel.GET_EXT_SHOULD_DOWNLOAD]: () => extUpdater.extShouldDownload });

@@ -32,10 +32,10 @@ export class ViewManager implements ViewHost {
   enableCustomHMR = false;
   currentId = '';
 
-  private commonExtent: CommonExtent = 'min';
+  private toggleType: CommonExtent = 'min';
   private tip: Bounds | undefined;
-  private messageExtent: MessageExtent = 'min';
-  private cardsHeight: number | undefined;
+  private toggleMessageType: MessageExtent = 'min';
+  private messageViewSize: Partial<Bounds> = {};
   private isFullScreen = false;
   /** All that lies in the window, the start's own screens too. */
   private readonly placed = new Set<PageView>();
@@ -124,7 +124,7 @@ export class ViewManager implements ViewHost {
       // It knows no more of the view that it wanted next.
       this.prepared.discard();
       // Without its dialogs it would cover the window for nothing.
-      if (this.commonExtent === 'max') this.extendCommonView('min');
+      if (this.toggleType === 'max') this.toggleCommonView('min');
       this.showTip();
       // What ends both it and a project, such as a lack of memory, leaves nobody to hear of the other's end.
       for (const one of this.views.values()) if (one.shows(PAGES.crash)) view.tell('BrowserViewGone', { id: one.id });
@@ -144,7 +144,7 @@ export class ViewManager implements ViewHost {
   createMessageView(after?: Promise<unknown>): PageView {
     if (this.messageView) return this.messageView;
     const view = this.createPageView({ id: 'message', name: 'message', url: PAGES.message, layer: 'messages', after });
-    view.onRestart = () => this.messageExtent !== 'min' && this.extendMessageView('min');
+    view.onRestart = () => this.toggleMessageType !== 'min' && this.toggleMessageView('min');
     return view;
   }
 
@@ -220,9 +220,9 @@ export class ViewManager implements ViewHost {
     return { id };
   }
 
-  extendCommonView(extent: CommonExtent): void {
-    const isChange = extent !== this.commonExtent;
-    this.commonExtent = extent;
+  toggleCommonView(extent: CommonExtent): void {
+    const isChange = extent !== this.toggleType;
+    this.toggleType = extent;
     this.commonView?.raise(extent === 'max' ? 'dialogs' : 'strip');
     this.placeCommonView();
     if (!isChange) return;
@@ -239,26 +239,26 @@ export class ViewManager implements ViewHost {
 
   private placeCommonView(): void {
     if (!this.commonView) return;
-    const hasAll = this.commonExtent === 'max';
+    const hasAll = this.toggleType === 'max';
     const tip = hasAll ? undefined : this.tip;
     this.commonView.shape = tip ? stripWith(tip) : '';
     if (tip) this.commonView.setBounds('common_tip', { height: tip.y + tip.height });
     else this.commonView.setBounds(hasAll ? 'common_max' : 'common');
   }
 
-  extendMessageView(extent: MessageExtent, cards?: Partial<Bounds>): void {
-    this.messageExtent = extent;
-    if (cards) this.cardsHeight = cards.height;
+  toggleMessageView(extent: MessageExtent, cards?: Partial<Bounds>): void {
+    this.toggleMessageType = extent;
+    if (cards) this.messageViewSize = cards;
     this.placeMessageView();
   }
 
   private placeMessageView(): void {
     if (!this.messageView) return;
-    const hasCards = this.messageExtent === 'size';
+    const hasCards = this.toggleMessageType === 'size';
     // Cards hang below the tab bar, whose buttons can still be pressed.
     this.messageView.shape = hasCards ? `inset(${BAR_HEIGHT}px 0 0)` : '';
-    if (hasCards) this.messageView.setBounds('cards', placeCards(this.shell.size, this.cardsHeight));
-    else this.messageView.setBounds(this.messageExtent === 'max' ? 'message_max' : 'message');
+    if (hasCards) this.messageView.setBounds('cards', placeCards(this.shell.size, this.messageViewSize.height));
+    else this.messageView.setBounds(this.toggleMessageType === 'max' ? 'message_max' : 'message');
   }
 
   resizeViews(): void {

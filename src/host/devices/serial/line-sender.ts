@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { dataPath } from '../../files/data-paths';
-import { countLines } from '../../files/gcode-files';
+import { countLinesInFile } from '../../files/gcode-files';
 import type { MachineMessage } from '../framing';
 import type { Progress, UploadRequest } from './file-transfer';
 import type { MachinePort } from './machine-port';
@@ -68,7 +68,7 @@ export class GcodeLineSender {
       await access(path);
       const { headCode = '', tailCode = '' } = request;
       const [head, tail] = [linesOf(headCode), linesOf(tailCode)];
-      const total = head.length + (await countLines(path)) + tail.length;
+      const total = head.length + (await countLinesInFile(path)) + tail.length;
       let done = 0;
       const onDone = () => onProgress?.(Math.min(1, ++done / total));
       for await (const batch of batchesOf([head], linesOfFile(path), [tail])) await this.sendBatch(batch, onDone);
