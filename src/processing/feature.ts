@@ -7,7 +7,7 @@ import { useProcessingStore } from './job/processing-store';
 import { DataSourceManage } from './parameters/data-source-manage';
 import { useDataSource } from './parameters/use-data-source';
 
-const UploadGcode = defineAsyncComponent(() => import('./job/upload-gcode.vue'));
+const UploadGcodeNew = defineAsyncComponent(() => import('./job/upload-gcode.vue'));
 
 /** From the drawing to a finished piece: parameters, framing, preview and the job itself. */
 export const processing: Feature = {
@@ -16,7 +16,7 @@ export const processing: Feature = {
       DataSourceManage,
       useProcessingStore,
       useDataSource,
-      UploadGcode,
+      UploadGcodeNew,
       start: useStartJob().start,
       print: usePrint().print,
     },

@@ -8,7 +8,7 @@ import { neighbours } from '@/project/neighbours';
 import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import type { ConnectorState, StatusRecord } from './connector-state';
-import { correctTime, followClock } from './job-clock';
+import { correctTime, toggleTimer } from './job-clock';
 
 const { START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS, IDLE } = PROCESSING_EVENT;
 const ENDED: string[] = [CANCEL_PROCESS, FINISH_PROCESS, IDLE];
@@ -19,7 +19,7 @@ const jobs = () => neighbours.job.useProcessingStore?.();
 const translate = ({ config }: DeviceExtension, status?: PROCESSING_EVENT): PROCESSING_EVENT | undefined =>
   (status && config.process.processingStateMap[status]) ?? status;
 
-async function callJobScreens({ instanceId }: DeviceExtension): Promise<void> {
+async function callPreviewScreen({ instanceId }: DeviceExtension): Promise<void> {
   await postMessageToMain(MAIN_PROCESS_EVENT.ChangeView, { id: useProjectStore().projectID });
   const { taskId = '' } = jobs()?.data[instanceId] ?? {};
   await jobs()?.callProcessing(instanceId, taskId);
@@ -30,14 +30,14 @@ async function showEndedJob(ext: DeviceExtension): Promise<void> {
     ext.processing.enableDataSource = false;
     if (ext.reactiveData.processing.visible) ext.postOriginGcode2GcodeViewer();
     ext.updateLayerOrderData?.();
-    await callJobScreens(ext);
+    await callPreviewScreen(ext);
   }
-  if ((ext.deviceInfo.taskList?.length ?? 0) > 1) await callJobScreens(ext);
+  if ((ext.deviceInfo.taskList?.length ?? 0) > 1) await callPreviewScreen(ext);
 }
 
 /** A machine with a job of ours has changed its state. */
 async function followJob(ext: DeviceExtension, reported: PROCESSING_EVENT | undefined): Promise<void> {
-  followClock(ext, reported);
+  toggleTimer(reported, ext);
   if (reported === IDLE || reported === FINISH_PROCESS)
     await showEndedJob(ext).catch(error => logger.error('=> job screen', error));
   const status = (reported && ext.handleProcessingTaskStatus?.(reported)) ?? reported;
@@ -95,5 +95,5 @@ export const followingStatus = ({ data, getExtById, currentInstanceId }: Connect
     if (report.currentStatus !== before && hasUploadGcode) await followJob(ext, translate(ext, report.currentStatus));
   }
 
-  return { updateCurrentData, correctTime };
+  return { updateCurrentData, toggleTimer, callPreviewScreen, correctTime };
 };

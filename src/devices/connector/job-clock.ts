@@ -26,7 +26,7 @@ function trackResult(ext: DeviceExtension, result: 'cancel' | 'finish'): void {
 }
 
 /** Lets a job's clock run, stand still and end with its machine. */
-export function followClock(ext: DeviceExtension, status: PROCESSING_EVENT | undefined): void {
+export function toggleTimer(status: PROCESSING_EVENT | undefined, ext: DeviceExtension): void {
   const store = jobs();
   if (!store || !status) return;
   const { snCode, taskId } = ext.deviceInfo;

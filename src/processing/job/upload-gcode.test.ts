@@ -6,7 +6,7 @@ import { addFeature } from '@/project/feature';
 import { ERROR_MESSAGE } from '@/protocol/processing';
 import { mount } from '@/ui/testing/mount';
 import { createMachine } from '../testing/scripted-machine';
-import UploadGcode from './upload-gcode.vue';
+import UploadGcodeNew from './upload-gcode.vue';
 
 vi.mock('@/platform/files/path-of-file', () => ({ pathOfFile: async () => '/home/maker/plate.gcode' }));
 
@@ -22,7 +22,7 @@ it('calls a file off that is on its way, and keeps it in the dialog', async () =
     uploadGCode: (onStart: (write: () => Promise<void>) => Promise<void>) => onStart(send),
     cancelUploadGCode: callOff,
   });
-  await mount(UploadGcode);
+  await mount(UploadGcodeNew);
   ext.updateReactiveData('uploadGcodeVisible', true);
 
   const shows = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
