@@ -70,7 +70,7 @@ const openWhatWasAskedFor = async () => {
   if (schemeUrl || filePath) useGuideStore().ignoreWelcome = true;
   // The file or link of this start gives way to projects that the user wants back.
   const restored = restoreProjects();
-  useGuideStore().restoring = restored;
+  useGuideStore().loadersCache = restored;
   if (await restored) return;
   if (filePath) await common.openByFile(filePath);
   if (schemeUrl) await common.openByScheme(schemeUrl);
@@ -84,7 +84,7 @@ const chosenLanguage = useSettingsLocal(
   SETTING_CACHE_KEYS.SettingLangKey,
   language => void applyLanguage(language).catch((error: unknown) => logger.error('=> language', error)),
 );
-useSettingsStore().updateLangOptions();
+useSettingsStore().UpdateLangOptions();
 app.mount('#app');
 loadFonts();
 ExtIndexDBWrapper.getInstance()

@@ -69,7 +69,7 @@ export class GCodePathBuilder {
     this.go(x, y, inkOf(INK.dot, colourOf(Math.min(FULL_POWER, power))), isFirst);
   }
 
-  addWideLine(x: number, y: number, power: number, command: number, width: number): void {
+  addLine2(x: number, y: number, power: number, command: number, width: number): void {
     this.setWidth(width);
     if (command === 0) this.go(x, y, inkOf(INK.travel, 0));
     else if (command === 2 || command === 3) this.go(x, y, inkOf(INK.solidTravel, RED));

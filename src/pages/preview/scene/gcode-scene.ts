@@ -23,7 +23,7 @@ const readPath = async (source: string | File): Promise<GCodePath> => {
     if (x === lastX && y === lastY && mode !== GCodeDrawMode.ARC) return;
     if (mode === GCodeDrawMode.ARC) builder.addArc(x, y, parser.arcCenter, parser.isClockwise, curPower, gcmd);
     else if (mode === GCodeDrawMode.POINT) builder.addPoint(x, y, curPower, !wasPoint);
-    else if (mode === GCodeDrawMode.LINE2) builder.addWideLine(x, y, curPower, gcmd, parser.lineWidth);
+    else if (mode === GCodeDrawMode.LINE2) builder.addLine2(x, y, curPower, gcmd, parser.lineWidth);
     else builder.addLine(x, y, curPower, gcmd, parser.blockConfig.scanPitch ?? 0);
     [lastX, lastY, wasPoint] = [x, y, mode === GCodeDrawMode.POINT];
   });

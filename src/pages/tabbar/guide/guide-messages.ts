@@ -33,15 +33,15 @@ export function guideMessages(): MessageHandlers {
     () => settings.softwareUpdateVisible,
     isOffered => {
       if (isOffered) return;
-      if (tabs.isHomeTab) void guide.greetNewcomer();
-      else if (guide.isDueInProject()) beginInProject();
+      if (tabs.isHomeTab) void guide.initShowGuideStatus();
+      else if (guide.projectGuideShow()) beginInProject();
     },
   );
 
   return {
     updateElementPosition: ({ origin, result }) => guide.updatePosition({ origin, result }),
     projectMounted() {
-      if (!guide.isDueInProject()) return;
+      if (!guide.projectGuideShow()) return;
       isDue = tabs.isHomeTab;
       if (!isDue) beginInProject();
     },
@@ -58,7 +58,7 @@ export function guideMessages(): MessageHandlers {
       guide.ignoreWelcome = false;
       return guide.welcome();
     },
-    showVarObjectBatchProcessGuide: () => guide.showBatchGuide(),
+    showVarObjectBatchProcessGuide: () => guide.showVarObjectBatchProcessGuide(),
     // This page has told the others.
     ...Object.fromEntries(
       [

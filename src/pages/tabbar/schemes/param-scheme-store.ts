@@ -18,7 +18,7 @@ import { useUserStore } from '../stores/user-store';
 import { useExtStore } from './ext-store';
 import { ParamSchemeTable } from './param-scheme-table';
 import { flawOf, lastChangeOf, type ParamScheme } from '@/protocol/param-scheme';
-import { exportSchemeFile, readSchemeFile, writeSchemeFile } from './scheme-files';
+import { ProcessParamUtil } from './process-param-util';
 
 /** The newest first; those without a date follow, by id. */
 const byDate = (a: ParamScheme, b: ParamScheme): number => {
@@ -95,7 +95,7 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
   /** After every change of the table. */
   async function followTable(): Promise<void> {
     await getLocalParamScheme();
-    await writeSchemeFile(localParamSchemeList.value);
+    await ProcessParamUtil.setProcessParam(localParamSchemeList.value);
     await broadcast();
   }
 
@@ -185,7 +185,7 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     await attempt('migrateFileData', async () => {
       if (await table.isFilled()) return;
       const isNew = (await table.getAllSchemes()).length === 0;
-      const schemes = isNew ? await readSchemeFile() : [];
+      const schemes = isNew ? await ProcessParamUtil.getProcessParam() : [];
       const complete = schemes
         .filter(({ id }) => id)
         .map(scheme => (scheme.associationDevice?.length ? scheme : { ...scheme, associationDevice: allModels() }));
@@ -224,7 +224,7 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
 
   const exportSchemes = (list: () => ParamScheme[]) => (ids: string[]) =>
     exportFile(async () => {
-      await exportSchemeFile(list().filter(({ id }) => ids.includes(id)));
+      await ProcessParamUtil.exportProcessParamFile(list().filter(({ id }) => ids.includes(id)));
       reportCounts();
     });
 

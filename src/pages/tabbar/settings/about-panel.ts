@@ -170,7 +170,7 @@ export function useAboutPanel() {
         link('user_agreement', t('setting.user_agreement'), site.userAgreement),
         line('copyright', t('setting.copyright', { previousYear: year - 1, year }), { className: 'is-faint' }),
       ],
-      changes: { autoDlPackage: store.setAutoDlPackage, autoUpdateDeviceExt: store.setAutoUpdateDeviceExt },
+      changes: { autoDlPackage: store.SettingAutoDlUpdatePkg, autoUpdateDeviceExt: store.SettingUpdateDevice },
     };
   });
 }

@@ -99,11 +99,11 @@ export function useFilePanel() {
         ]),
       ],
       changes: {
-        imageFitCanvas: store.setFitResize,
-        optimizedDxfParse: store.setDxfParser,
-        dxfParsePrecision: store.setDxfPrecision,
-        log: store.setLogLevel,
-        allowUsageData: store.setAllowUsageData,
+        imageFitCanvas: store.SettingUpdateFit,
+        optimizedDxfParse: store.SettingUpdateDxf,
+        dxfParsePrecision: store.SettingUpdateDxfPrecision,
+        log: store.SettingUpdateLogLevel,
+        allowUsageData: store.SettingAllowUsageData,
       },
     };
   });

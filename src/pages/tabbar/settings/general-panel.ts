@@ -119,14 +119,14 @@ export function useGeneralPanel() {
     ],
     changes: {
       unit(unit: string) {
-        store.setUnit(unit);
+        store.SettingUpdateUnit(unit);
         gtmButtonClick({ name: `unit_${unit}` });
       },
-      press_unit: store.setPressUnit,
-      language: store.setLanguage,
-      snapping: store.setSnapping,
-      accurateHitAreaValue: store.setHitArea,
-      showFill: store.setShowFill,
+      press_unit: store.SettingUpdatePressUnit,
+      language: store.SettingUpdateLang,
+      snapping: store.SettingSnapping,
+      accurateHitAreaValue: store.SettingHitArea,
+      showFill: store.SettingEnableShowFill,
       graphicsCurvesQuality: (value: GRAPHICS_CURVES_QUALITY) => (quality.value = value),
     },
   }));

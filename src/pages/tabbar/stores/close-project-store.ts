@@ -1,17 +1,33 @@
 import { defineStore } from 'pinia';
 import { ref } from 'vue';
+import { SaveProjectType } from '@/protocol/view-events';
 import type { SaveChoice } from '../tabs/tab-closer';
+
+type Answer = 'confirmClose' | 'confirmSaveNo' | 'confirmSaveLocal' | 'confirmSaveCloud';
 
 /** The question what becomes of changes when a project is closed. One is asked at a time. */
 export const useCloseProjectStore = defineStore('closeProjectStore', () => {
-  const isShown = ref(false);
-  let settle: (choice: SaveChoice) => void = () => {};
+  const showCloseProjectModal = ref(false);
+  const confirmModal: Partial<Record<Answer, () => void>> = {};
   let last: Promise<unknown> = Promise.resolve();
+
+  function toggleCloseProjectModal(visible: boolean): void {
+    showCloseProjectModal.value = visible;
+  }
+
+  function setProjectEventCallback(callbacks: typeof confirmModal): void {
+    Object.assign(confirmModal, callbacks);
+  }
 
   const show = () =>
     new Promise<SaveChoice>(resolve => {
-      settle = resolve;
-      isShown.value = true;
+      setProjectEventCallback({
+        confirmClose: () => resolve(SaveProjectType.CANCEL),
+        confirmSaveNo: () => resolve(SaveProjectType.NO),
+        confirmSaveLocal: () => resolve(SaveProjectType.LOCAL),
+        confirmSaveCloud: () => resolve(SaveProjectType.CLOUD),
+      });
+      toggleCloseProjectModal(true);
     });
 
   /** `prepare` runs when it's this question's turn. */
@@ -21,12 +37,12 @@ export const useCloseProjectStore = defineStore('closeProjectStore', () => {
     return asked;
   }
 
-  function answer(choice: SaveChoice): void {
-    if (!isShown.value) return;
-    console.log('=> close project', choice);
-    isShown.value = false;
-    settle(choice);
+  function answer(name: Answer): void {
+    if (!showCloseProjectModal.value) return;
+    console.log('=> closeProjectModal', name);
+    toggleCloseProjectModal(false);
+    confirmModal[name]?.();
   }
 
-  return { isShown, ask, answer };
+  return { showCloseProjectModal, toggleCloseProjectModal, setProjectEventCallback, ask, answer };
 });

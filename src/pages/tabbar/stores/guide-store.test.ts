@@ -26,16 +26,16 @@ beforeEach(() => void (told = beginPage()));
 
 it('welcomes only those who have never been here, and nobody who takes projects back', async () => {
   const guide = useGuideStore();
-  guide.restoring = Promise.resolve(true);
-  await guide.greetNewcomer();
-  expect(guide.isWelcoming).toBe(false);
-  guide.restoring = undefined;
-  await guide.greetNewcomer();
-  expect(guide.isWelcoming).toBe(true);
+  guide.loadersCache = Promise.resolve(true);
+  await guide.initShowGuideStatus();
+  expect(guide.showWelcome).toBe(false);
+  guide.loadersCache = undefined;
+  await guide.initShowGuideStatus();
+  expect(guide.showWelcome).toBe(true);
   guide.welcomeSkip();
-  expect([guide.isUnderWay, stored().type, guide.isDueInProject()]).toEqual([false, 'home', true]);
-  await guide.greetNewcomer();
-  expect(guide.isWelcoming).toBe(false);
+  expect([guide.hasFullScreenUI, stored().type, guide.projectGuideShow()]).toEqual([false, 'home', true]);
+  await guide.initShowGuideStatus();
+  expect(guide.showWelcome).toBe(false);
 });
 
 it.each([
@@ -49,8 +49,8 @@ it.each([
   told.length = 0;
   tour.buttons[button]();
   expect(names()).toEqual(['completeGuide', 'OpenNotifyListenerEvent', ...notices]);
-  expect([guide.isUnderWay, guide.places.length, stored().type]).toEqual([false, 0, 'project']);
-  guide.noteFinished('home');
+  expect([guide.hasFullScreenUI, guide.elements.length, stored().type]).toEqual([false, 0, 'project']);
+  guide.setShowGuideStatus('home');
   expect(stored().type).toBe('project');
 });
 
@@ -61,9 +61,9 @@ it('puts a place over the control of the project in front, below the strip', asy
   guide.updatePosition({ origin: payload, result: { left: 10, top: 20, width: 30, height: 40 } });
   guide.updatePosition({ origin: payload, result: { left: 0, top: 0, width: 0, height: 0 } });
   await running;
-  const place = guide.places.find(({ id }) => id === 'canvasName');
+  const place = guide.elements.find(({ id }) => id === 'canvasName');
   expect(place?.style).toEqual({ left: '10px', top: '60px', width: '30px', height: '40px' });
-  expect(guide.places[0]?.id).toBe('fakeTabListElement');
+  expect(guide.elements[0]?.id).toBe('fakeTabListElement');
 });
 
 it('goes on in the project that the newcomer opens', async () => {
@@ -71,7 +71,7 @@ it('goes on in the project that the newcomer opens', async () => {
   guide.welcome();
   await guide.welcomeStart();
   guide.finishHomeGuide();
-  expect([guide.places.length, guide.isUnderWay, guide.isDueInProject()]).toEqual([0, true, true]);
+  expect([guide.elements.length, guide.hasFullScreenUI, guide.projectGuideShow()]).toEqual([0, true, true]);
 });
 
 it('ends with the tab that it points at, and goes on in the next project that is ready', async () => {
@@ -92,7 +92,7 @@ it('ends with the tab that it points at, and goes on in the next project that is
     told.length = 0;
     tabs.currentTabId = currentTabId;
     await nextTick();
-    expect(guide.places).toEqual([]);
+    expect(guide.elements).toEqual([]);
     return told.filter(({ type }) => type === 'reshowGuide').length;
   };
   expect([await begins('b'), await begins('c'), await begins('home')]).toEqual([0, 0, 0]);
@@ -101,5 +101,5 @@ it('ends with the tab that it points at, and goes on in the next project that is
   await guide.showProjectGuide();
   expect([await begins('home'), await begins('a')]).toEqual([0, 1]);
   await guide.showProjectGuide({ fromDevice: true });
-  expect([await begins('c'), guide.isUnderWay]).toEqual([0, false]);
+  expect([await begins('c'), guide.hasFullScreenUI]).toEqual([0, false]);
 });

@@ -42,30 +42,33 @@ const idOf = (selector: string) => selector.replace(/^#/, '');
 /** Leads a newcomer through the application: what runs, where it points, and what was finished. */
 export const useGuideStore = defineStore('guideStore', () => {
   const stage = ref<Stage>();
-  const places = ref<GuidePlace[]>([]);
+  const elements = ref<GuidePlace[]>([]);
   const guide = shallowRef<Driver | null>(null);
   /** The application was started with a file or a link: nobody is welcomed. */
   const ignoreWelcome = ref(false);
   /** Whether the user takes back projects of a crash, as soon as that is known. */
-  const restoring = shallowRef<Promise<boolean>>();
-  const isWelcoming = computed(() => stage.value === 'welcome');
-  const isUnderWay = computed(() => stage.value !== undefined);
+  const loadersCache = shallowRef<Promise<boolean>>();
+  const showWelcome = computed(() => stage.value === 'welcome');
+  const showGuide = computed(() => showWelcome.value || stage.value === 'tour');
+  const showVarObjectBatchProcess = computed(() => stage.value === 'batch');
+  const hasFullScreenUI = computed(() => showGuide.value || showVarObjectBatchProcess.value);
   let steps: GuideStep[] = [];
 
   const cover = (visible: boolean) =>
     commonViewManager.toggleCommonViewByScene({ key: CommonViewScenes.NewBieGuide, visible });
+  const modalEnter = () => cover(true);
   /** A guide that is only due covers nothing; one that is about to begin does. */
-  const uncover = () => cover(isWelcoming.value || steps.length > 0);
+  const modalLeave = () => cover(showWelcome.value || steps.length > 0);
 
   // ---- what the user has finished
 
   const readFinished = () => getJsonFromLocalStorage<{ version?: string; type?: GuideKind }>(FINISHED);
 
-  function noteFinished(type: GuideKind): void {
+  function setShowGuideStatus(type: GuideKind): void {
     if (readFinished()?.type !== 'project') localStorage.setItem(FINISHED, JSON.stringify({ version, type }));
   }
 
-  const isDueInProject = () => isWelcoming.value || stage.value === 'tour' || readFinished()?.type !== 'project';
+  const projectGuideShow = () => showGuide.value || readFinished()?.type !== 'project';
 
   // ---- a tour over the controls of all pages
 
@@ -85,7 +88,7 @@ export const useGuideStore = defineStore('guideStore', () => {
   /** Projects in the background answer too: what isn't shown has no size. */
   function updatePosition({ origin, result }: { origin: PlaceQuestion; result: Place }): void {
     const { element, alias, offset = { x: 0, y: 0 } } = origin;
-    const place = places.value.find(({ id }) => id === idOf(alias ?? element));
+    const place = elements.value.find(({ id }) => id === idOf(alias ?? element));
     if (!place || !result?.width) return;
     const { width, height, top, left } = result;
     place.style = {
@@ -102,11 +105,11 @@ export const useGuideStore = defineStore('guideStore', () => {
     if (guide.value) askForPlaces();
   }
 
-  async function beginTour(wanted: GuideStep[], options: TourOptions): Promise<void> {
-    removeTour();
-    cover(true);
+  async function setupGuide(wanted: GuideStep[], options: TourOptions): Promise<void> {
+    guideDestroy();
+    modalEnter();
     steps = wanted;
-    places.value = wanted.map(({ element, alias, class: name, occupancyRender }) => ({
+    elements.value = wanted.map(({ element, alias, class: name, occupancyRender }) => ({
       id: idOf(alias ?? element),
       class: name,
       pictures: occupancyRender,
@@ -121,11 +124,11 @@ export const useGuideStore = defineStore('guideStore', () => {
     askForPlaces();
   }
 
-  function removeTour(): void {
+  function guideDestroy(): void {
     const tour = guide.value;
     guide.value = null;
     steps = [];
-    places.value = [];
+    elements.value = [];
     tour?.destroy();
   }
 
@@ -137,8 +140,8 @@ export const useGuideStore = defineStore('guideStore', () => {
 
   /** The guide goes on with the next project. */
   function interrupt(): void {
-    removeTour();
-    uncover();
+    guideDestroy();
+    modalLeave();
   }
 
   /**
@@ -158,30 +161,30 @@ export const useGuideStore = defineStore('guideStore', () => {
   function skip(kind: GuideKind = 'project'): void {
     stage.value = undefined;
     void postMessageToAllView({ type: 'completeGuide' });
-    removeTour();
-    noteFinished(kind);
-    uncover();
+    guideDestroy();
+    setShowGuideStatus(kind);
+    modalLeave();
     void postMessageToAllView({ eventName: 'OpenNotifyListenerEvent' });
   }
 
   // ---- welcome and home page
 
   /** Greets whoever has never been here. */
-  async function greetNewcomer(): Promise<void> {
-    if (readFinished() || (await restoring.value) || useSettingsStore().softwareUpdateVisible) return;
+  async function initShowGuideStatus(): Promise<void> {
+    if (readFinished() || (await loadersCache.value) || useSettingsStore().softwareUpdateVisible) return;
     if (ignoreWelcome.value) stage.value = 'tour';
     else welcome();
   }
 
   function welcome(): void {
-    cover(true);
+    modalEnter();
     stage.value = 'welcome';
   }
 
   async function welcomeStart(): Promise<void> {
     stage.value = 'tour';
     const leave = () => welcomeSkip();
-    await beginTour(HOME_STEPS, {
+    await setupGuide(HOME_STEPS, {
       showButtons: ['next'],
       popoverClass: 'is-offer',
       doneBtnText: t('guide.inactive'),
@@ -224,7 +227,7 @@ export const useGuideStore = defineStore('guideStore', () => {
     };
     stage.value = 'tour';
     const defaults = fromDevice ? DEVICE_STEPS : PROJECT_STEPS;
-    await beginTour(given?.length ? given : defaults, {
+    await setupGuide(given?.length ? given : defaults, {
       disableActiveInteraction: true,
       showProgress: true,
       showButtons: ['next', 'previous', 'close'],
@@ -240,10 +243,10 @@ export const useGuideStore = defineStore('guideStore', () => {
     });
   }
 
-  async function showBatchGuide(): Promise<void> {
+  async function showVarObjectBatchProcessGuide(): Promise<void> {
     stage.value = 'batch';
     const leave = () => skip();
-    await beginTour(BATCH_STEPS, {
+    await setupGuide(BATCH_STEPS, {
       disableActiveInteraction: true,
       showButtons: ['next'],
       popoverClass: 'is-narrow',
@@ -254,25 +257,25 @@ export const useGuideStore = defineStore('guideStore', () => {
   }
 
   return {
-    isWelcoming,
-    isUnderWay,
-    places,
+    showWelcome,
+    hasFullScreenUI,
+    elements,
     guide,
     ignoreWelcome,
-    restoring,
-    uncover,
-    noteFinished,
-    isDueInProject,
+    loadersCache,
+    modalLeave,
+    setShowGuideStatus,
+    projectGuideShow,
     updatePosition,
     restoreByResize,
     finishTour,
     leaveTab,
-    greetNewcomer,
+    initShowGuideStatus,
     welcome,
     welcomeStart,
     welcomeSkip,
     finishHomeGuide,
     showProjectGuide,
-    showBatchGuide,
+    showVarObjectBatchProcessGuide,
   };
 });

@@ -22,19 +22,19 @@ afterEach(() => Reflect.deleteProperty(window, 'HxApi'));
 
 it('shows lengths in inches and keeps the tolerance in millimetres', () => {
   const settings = useSettingsStore();
-  settings.setUnit('in');
+  settings.SettingUpdateUnit('in');
   expect([settings.unit?.scale, settings.dxfStep, settings.dxfParsePrecision]).toEqual([0.0393700787, 0.0001, 0.01]);
 });
 
 it('does nothing for a language or a log level that is in use', async () => {
   localStorage.setItem('LANG_KEY', 'en');
   const settings = useSettingsStore();
-  await settings.setLanguage('en-US');
-  settings.setLogLevel('info');
+  await settings.SettingUpdateLang('en-US');
+  settings.SettingUpdateLogLevel('info');
   await nextTick();
   expect(localStorage.getItem('LANG_KEY')).toBe('en');
   expect(switchLevel).not.toHaveBeenCalled();
-  settings.setLogLevel('debug');
+  settings.SettingUpdateLogLevel('debug');
   expect(switchLevel).toHaveBeenCalledWith('debug');
 });
 

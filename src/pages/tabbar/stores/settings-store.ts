@@ -60,62 +60,62 @@ export const useSettingsStore = defineStore('settingsStore', () => {
   };
 
   const actions = {
-    setUnit(unit: string) {
+    SettingUpdateUnit(unit: string) {
       stored.unit.value = unit;
     },
-    setPressUnit(unit: string) {
+    SettingUpdatePressUnit(unit: string) {
       stored.pressUnit.value = unit;
     },
-    async setLanguage(lang: string) {
+    async SettingUpdateLang(lang: string) {
       if (lang === getters.langVal.value) return;
       stored.lang.value = lang;
       setClientLang(lang);
       await localization.updateLocal(lang);
       await postMessageToAllView({ action: 'LanguageChange', value: lang });
     },
-    setSnapping(on: boolean) {
+    SettingSnapping(on: boolean) {
       stored.snapping.value = on;
       gtmSwitch({ name: 'snapping', value: on });
     },
-    setShowFill(on: boolean) {
+    SettingEnableShowFill(on: boolean) {
       stored.showFill.value = on;
     },
-    setHitArea(on: boolean) {
+    SettingHitArea(on: boolean) {
       stored.hitArea.value = on;
       gtmSwitch({ name: 'accurateHitArea', value: on });
     },
-    setAutoUpdateDeviceExt(on: boolean) {
+    SettingUpdateDevice(on: boolean) {
       stored.updateDevice.value = on;
       gtmSwitch({ name: 'autoUpdateDeviceExt', value: on });
     },
-    setAutoDlPackage(on: boolean) {
+    SettingAutoDlUpdatePkg(on: boolean) {
       stored.autoDownload.value = on;
       gtmSwitch({ name: 'autoDlPackage', value: on });
     },
-    setFitResize(value: string) {
+    SettingUpdateFit(value: string) {
       stored.fitResize.value = value;
     },
-    setDxfParser(on: boolean) {
+    SettingUpdateDxf(on: boolean) {
       stored.dxfParser.value = on ? DXF_PARSER_VERSION.NEW : DXF_PARSER_VERSION.OLD;
       gtmSwitch({ name: 'dxfParser', value: on });
     },
-    setDxfPrecision(millimetres: number) {
+    SettingUpdateDxfPrecision(millimetres: number) {
       stored.dxfPrecision.value = millimetres;
       gtmDxfPrecision({ value: millimetres });
     },
-    setLogLevel(level: string) {
+    SettingUpdateLogLevel(level: string) {
       if (level === stored.logLevel.value) return;
       stored.logLevel.value = level;
       getBridge()?.logger.switchLevel(level);
     },
-    setAllowUsageData(on: boolean) {
+    SettingAllowUsageData(on: boolean) {
       // Told before it holds, so that the choice itself is still counted.
       gtmSwitch({ name: 'allowUsageData', value: on });
       stored.allowUsageData.value = on;
     },
   };
 
-  function updateLangOptions(): void {
+  function UpdateLangOptions(): void {
     const installed = localization.supportLangs.map(({ lang, label }) => ({ value: lang, label }));
     const builtIn = Object.entries(LANGUAGES).map(([value, label]) => ({ value, label }));
     langOptions.value = installed.length > 0 ? installed : builtIn;
@@ -130,7 +130,7 @@ export const useSettingsStore = defineStore('settingsStore', () => {
     showUatPwd,
     ...getters,
     ...actions,
-    updateLangOptions,
+    UpdateLangOptions,
     ...createSoftwareUpdateState(version.value),
   };
 });

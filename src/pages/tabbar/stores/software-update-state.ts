@@ -61,16 +61,14 @@ export function createSoftwareUpdateState(version: string) {
     autoUpdaterStatus.value = idle();
   }
 
-  function showSoftwareUpdate(): void {
-    dialog.value = 'asked';
+  function changeSoftwareUpdateVisible(isVisible: boolean): void {
+    dialog.value = isVisible ? 'asked' : 'closed';
   }
+
+  const showSoftwareUpdate = () => changeSoftwareUpdateVisible(true);
 
   function offerSoftwareUpdate(): void {
     dialog.value = 'unasked';
-  }
-
-  function hideSoftwareUpdate(): void {
-    dialog.value = 'closed';
   }
 
   function showNewestModal(): void {
@@ -79,7 +77,7 @@ export function createSoftwareUpdateState(version: string) {
 
   function softwareLaterRemind(): void {
     reminder.putOff(version);
-    hideSoftwareUpdate();
+    changeSoftwareUpdateVisible(false);
   }
 
   /** Looks for a newer version and offers it. Gives whether there is one; fails when nobody can tell. */
@@ -133,9 +131,9 @@ export function createSoftwareUpdateState(version: string) {
     autoUpdaterUnzipProgress: percentOf(AutoUpdaterStatusType.UnzipProgress),
     updateAutoUpdaterStatus,
     resetAutoUpdaterStatus,
+    changeSoftwareUpdateVisible,
     showSoftwareUpdate,
     offerSoftwareUpdate,
-    hideSoftwareUpdate,
     showNewestModal,
     softwareLaterRemind,
     checkSoftwareUpdate,

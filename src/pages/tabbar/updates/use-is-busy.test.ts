@@ -22,7 +22,7 @@ it('lets an offer wait for a running job, another dialog and the end of the newc
   tabs.tabsData = [];
   // Until the first project is there, nothing of the guide is on the screen.
   guide.ignoreWelcome = true;
-  await guide.greetNewcomer();
+  await guide.initShowGuideStatus();
   expect(isBusy.value).toBe(true);
   guide.welcomeSkip();
   expect(isBusy.value).toBe(false);

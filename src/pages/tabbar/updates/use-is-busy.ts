@@ -12,5 +12,5 @@ export function useIsBusy(own: CommonViewScenes) {
   const hasOther = () => commonViewManager.openScenes.some(key => key !== own);
   const isOtherOpen = ref(hasOther());
   commonViewManager.$ev.on('toggle', () => (isOtherOpen.value = hasOther()));
-  return computed(() => isOtherOpen.value || guide.isUnderWay || jobRuns());
+  return computed(() => isOtherOpen.value || guide.hasFullScreenUI || jobRuns());
 }

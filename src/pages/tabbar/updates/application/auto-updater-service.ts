@@ -69,7 +69,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   private offer(method: UpdateMethod): void {
     this.currentUpdateMethod = method;
     if (this.store.autoDlPackage) {
-      this.store.hideSoftwareUpdate();
+      this.store.changeSoftwareUpdateVisible(false);
       this.startAutoDownload();
     } else {
       this.store.offerSoftwareUpdate();
@@ -103,7 +103,7 @@ class AutoUpdaterService implements ApplicationUpdates {
     if (offer?.isHotMode) return this.startDownload({ checkUpdateResult: true });
     this.openDownloadPage();
     // All else happens there. Who has to update may have to find it again.
-    if (!offer?.forceUpdate) this.store.hideSoftwareUpdate();
+    if (!offer?.forceUpdate) this.store.changeSoftwareUpdateVisible(false);
   }
 
   startDownload({ checkUpdateResult = false } = {}): void {
@@ -179,7 +179,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   /** Goes on while the user works, who is told how it ends. */
   continueInBackground(): void {
     this.isInBackground = true;
-    this.store.hideSoftwareUpdate();
+    this.store.changeSoftwareUpdateVisible(false);
     setTimeout(() => {
       const text = { title: t('setting.software_update'), content: t('v2_4.background_download_entered') };
       this.notifyMsgCenter({ ...text, isHide: true, viewDetailEvent: viewResult('') });
@@ -187,7 +187,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   }
 
   closeUpdate(): void {
-    this.store.hideSoftwareUpdate();
+    this.store.changeSoftwareUpdateVisible(false);
     this.reset();
     this.store.resetAutoUpdaterStatus();
     this.resetStepsSoon();
@@ -202,7 +202,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   }
 
   cancelDownload(): void {
-    this.store.hideSoftwareUpdate();
+    this.store.changeSoftwareUpdateVisible(false);
     autoUpdater.cancelDownload();
     this.store.resetAutoUpdaterStatus();
     this.resetStepsSoon();
