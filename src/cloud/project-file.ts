@@ -1,5 +1,5 @@
 import { isLost, untilAnswered } from '@/platform/services/request';
-import { basename, dataUrlToFile, generateFileName, readFileToJson, type FileSource } from '@/platform/files/read-file';
+import { base64ToFile, basename, generateFileName, readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { isSmallPicture } from '@/platform/files/small-picture';
 import { checkCanvases } from '@/project/document/check-canvases';
 import { unknownMembers } from '@/project/document/opened-document';
@@ -30,7 +30,7 @@ async function readDocument(file: FileSource): Promise<ProjectDocument> {
 async function sendCover(cover: unknown, account: Account) {
   // My Space shows it on each of the user's computers.
   if (!isSmallPicture(cover)) return { coverImage: '', coverImageSize: 0 };
-  const file = dataUrlToFile(cover, 'cover.png');
+  const file = base64ToFile(cover, 'cover.png');
   const uploader = new CloudStaticUploader(account);
   const coverImage = await uploader.uploadFile(await uploader.getUploadConfig(), file, generateFileName());
   return { coverImage, coverImageSize: file.size };

@@ -1,6 +1,6 @@
 import { appDataPath, fileHelper, fs, makeFilePath } from '@/platform/bridge';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
-import { dataUrlToFile, readContentText } from '@/platform/files/read-file';
+import { base64ToFile, readContentText } from '@/platform/files/read-file';
 import { isSilence } from '@/protocol/silent-drives';
 import { copyFiles } from './copy-files';
 import { hashText } from './hash-text';
@@ -18,7 +18,7 @@ export async function toFileName(id: string): Promise<string> {
 
 /** The picture or drawing that a cell of a table shows, of the text that is stored. */
 export const toCellFile = (text: string, name: string): Blob =>
-  text.startsWith('data:image/') ? dataUrlToFile(text, name) : new Blob([text], { type: 'image/svg+xml' });
+  text.startsWith('data:image/') ? base64ToFile(text, name) : new Blob([text], { type: 'image/svg+xml' });
 
 const LONG_TEXT = 1 << 17;
 

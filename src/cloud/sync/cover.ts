@@ -1,4 +1,4 @@
-import { dataUrlToFile } from '@/platform/files/read-file';
+import { base64ToFile } from '@/platform/files/read-file';
 import { takeCover } from '@/project/document/live-document';
 import { neighbours } from '@/project/neighbours';
 import { logStorage } from '@/recovery/copy-database';
@@ -28,7 +28,7 @@ export async function handleUpdateProjectCoverImage(account: Account): Promise<v
   const shot = await takeCover();
   if (!shot) logStorage('error', 'Failed to retrieve project cover image');
   const { projectId: id } = projectSource();
-  const file = shot ? dataUrlToFile(shot, 'cover.png') : undefined;
+  const file = shot ? base64ToFile(shot, 'cover.png') : undefined;
   const coverImage = shot && file ? await sendCover(file, account, id).catch(() => shot) : '';
   await useProjectStorage().handleUpdateProject({ id, coverImage, coverImageSize: file?.size ?? 0 });
 }

@@ -10,7 +10,7 @@ import { exportFile } from './export-file';
 import { parseObject, stringifyObject } from './map-json';
 import { CancelOpenFile, openBrowserDialog } from './open-file-dialog';
 import { PrefixedStorage } from './prefixed-storage';
-import { dataUrlToFile, extname, readFileToImage, readFileToJson } from './read-file';
+import { base64ToFile, extname, readFileToImage, readFileToJson } from './read-file';
 
 describe('openBrowserDialog', () => {
   beforeEach(() => vi.useFakeTimers());
@@ -50,9 +50,9 @@ it('keeps maps in JSON', async () => {
 });
 
 it('reads data addresses and extensions', async () => {
-  const file = dataUrlToFile('data:image/png;base64,/wAB', 'a.png');
+  const file = base64ToFile('data:image/png;base64,/wAB', 'a.png');
   expect([file.type, [...new Uint8Array(await file.arrayBuffer())]]).toEqual(['image/png', [255, 0, 1]]);
-  const svg = dataUrlToFile('data:image/svg+xml,<svg%20width="50%"><path d="M0,0 1,1"/></svg>', 'a.svg');
+  const svg = base64ToFile('data:image/svg+xml,<svg%20width="50%"><path d="M0,0 1,1"/></svg>', 'a.svg');
   expect(await svg.text()).toBe('<svg width="50%"><path d="M0,0 1,1"/></svg>');
   expect(['/a.b/c.tar.gz', '/a.b/c', '.profile'].map(extname)).toEqual(['.gz', '', '']);
 });

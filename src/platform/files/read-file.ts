@@ -90,7 +90,7 @@ export function decodeBase64(text: string): Uint8Array<ArrayBuffer> {
 }
 
 /** The bytes of a data address as a file. */
-export function dataUrlToFile(dataUrl: string, name: string): File {
+export function base64ToFile(dataUrl: string, name: string): File {
   const comma = dataUrl.indexOf(',');
   const head = dataUrl.slice(0, comma);
   const body = dataUrl.slice(comma + 1);
@@ -102,7 +102,7 @@ export function dataUrlToFile(dataUrl: string, name: string): File {
 
 /** The picture at any address as a file: data addresses need nobody to be asked. */
 export async function addressToFile(address: string, name: string): Promise<File> {
-  if (address.startsWith('data:')) return dataUrlToFile(address, name);
+  if (address.startsWith('data:')) return base64ToFile(address, name);
   const blob = await fetchBlob(address);
   return new File([blob], name, { type: blob.type });
 }
