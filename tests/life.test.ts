@@ -226,7 +226,8 @@ describe('start and end', () => {
 
   it('asks for the agreement once, and ends when it is refused', async () => {
     let app = await start(['--force-privacy-protocol']);
-    await new Maker(app, await app.view('agreement')).click('#cancel');
+    // The window may be gone before it could answer the press.
+    await new Maker(app, await app.view('agreement')).click('#cancel').catch(() => undefined);
     expect(await app.exited()).toBe(0);
 
     app = await start(['--force-privacy-protocol']);

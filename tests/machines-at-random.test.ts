@@ -103,12 +103,7 @@ const deeds: Record<string, Deed> = {
       const before = site.kept;
       await bench.pressOnDrawing('Print');
       await waitFor(bench.isConnected, `the connection of ${bench.name}`);
-      // The hint where a minimised job is found may only come now.
-      const isPressed = async () => {
-        await bench.maker.pressIfThere('Got it', await computer.tabBar());
-        return bench.maker.clickIfThere('#processBtn:enabled');
-      };
-      await waitFor(isPressed, 'the press on Print');
+      await bench.maker.click('#processBtn:enabled');
       const hasIt = () => site.kept !== before && (site.waiting.includes(site.kept) || site.job === site.kept);
       await waitFor(hasIt, `a print on ${bench.name}`);
       bench.jobs.add(site.kept);

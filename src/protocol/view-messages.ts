@@ -180,7 +180,7 @@ const toProject = {
   HasOtherContent: message<object, boolean>(),
   /** The page is about to go without its project having been closed. */
   KeepWork: message<null>(),
-  /** Is answered when the user presses something there. */
+  /** Is answered when the user presses something there, or has come to a job's screens. */
   AwaitPress: message<object>(),
   openProjectEmbedPage: message<{ url: string }>(),
   OssFileTips: message<object>(),

@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core';
 import { useUsbDetect } from '@/devices/use-usb-detect';
 import { getDesignRequests } from '@/platform/design-requests';
 import { logger } from '@/platform/logger';
@@ -12,6 +13,7 @@ import {
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
 import { hearOfCopy } from '@/project/clipboard/copies-elsewhere';
+import { neighbours } from '@/project/neighbours';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEmbedPageNewStore } from '@/project/stores/embed-page-new-store';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
@@ -36,7 +38,10 @@ export const viewMessages: MessageHandlers = {
     QCanvasManager.inactiveAllCanvas();
   },
   [PROJECT_VIEW_EVENT.AwaitPress]: () =>
-    new Promise<void>(resolve => addEventListener('pointerdown', () => resolve(), { once: true, capture: true })),
+    Promise.race([
+      new Promise<void>(resolve => addEventListener('pointerdown', () => resolve(), { once: true, capture: true })),
+      until(() => Boolean(neighbours.device.ext?.reactiveData.processing.visible)).toBe(true),
+    ]),
   [MAIN_PROCESS_EVENT.PREOJECT_RECOVER]: () => location.reload(),
   [PROJECT_VIEW_EVENT.SYNC_BACKUP_TAB_STATUS]: () => tellTabAgain(useProjectState().projectID),
   'network-error': () => useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' }),
