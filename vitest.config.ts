@@ -45,8 +45,8 @@ export default defineConfig({
           hookTimeout: 120_000,
           // A busy machine shows later what has been asked for.
           expect: { poll: { timeout: 20_000 } },
-          // Each starts an application of its own.
-          maxWorkers: 4,
+          // Each starts an application of its own, which has several processes.
+          maxWorkers: '75%',
         },
       },
     ],
