@@ -34,6 +34,16 @@ const quoted = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(match => m
 const known = new Set<string>(Object.values(COMMAND));
 const isOurs = (name: string) => known.has(name);
 
+/** A file may still be on its way there. */
+function removeFolder(folder: string): void {
+  for (let tries = 10; ; tries--)
+    try {
+      return rmSync(folder, { recursive: true, force: true });
+    } catch (error) {
+      if (tries === 0) throw error;
+    }
+}
+
 /** A machine without iron: it keeps what it is sent, does what it is told and remembers all of it. */
 export class SimulatedMachine {
   readonly facts: MachineFacts;
@@ -170,7 +180,7 @@ export class SimulatedMachine {
     this.stop('IDLE');
     this.work.dispose();
     this.hearers.clear();
-    rmSync(this.folder, { recursive: true, force: true });
+    removeFolder(this.folder);
   }
 
   private get status(): MachineStatus {

@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import '../../../project/testing/fake-host';
 import '../../../project/testing/database';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, expect, it, vi } from 'vitest';
 import { openEditor } from '@/project/testing/open-editor';
 import { CLASS_TO_SCOPE, manageHotkeyScope } from './hotkey-scopes';
 
 afterEach(() => void vi.restoreAllMocks());
+// The scope is read again a frame after the focus has moved.
+afterAll(() => new Promise(done => setTimeout(done, 100)));
 const manage = async () => {
   await openEditor();
   vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never);
