@@ -240,13 +240,13 @@ it('lets the list stop a machine in the network after a crash, before its projec
     app = await App.start({ dataFolder });
     maker = new Maker(app, await app.view('common'));
     await app.launched();
-    // What was left unsaved is offered first, unless the machine was found before that.
-    const openList = async () => {
+    // What was left unsaved is offered first, also over the list, unless the machine was found before that.
+    const pressCancel = async () => {
       await maker.pressIfThere('Discard');
-      return maker.clickIfThere('#taskListButton');
+      await maker.clickIfThere('#taskListButton[aria-expanded="false"]');
+      return maker.pressIfThere('Cancel task');
     };
-    await waitFor(openList, 'the list of jobs', PATIENCE);
-    await maker.press('Cancel task');
+    await waitFor(pressCancel, 'the button in the list of jobs', PATIENCE);
     await maker.sees('Are you sure you want to cancel it?');
     await maker.press('Cancel task');
     await hasStopped();

@@ -252,8 +252,8 @@ export class Maker {
     const close = (tab: string) => {
       const isThere = document.getElementById(tab);
       const answers = [...document.querySelectorAll<HTMLElement>('.n-modal button')];
-      // A page that has crashed is asked for as well.
-      const answer = answers.find(one => ["Don't save", 'Close'].includes(one.innerText.trim()));
+      // A page that has crashed is asked for as well, and a job may just have ended.
+      const answer = answers.find(one => ["Don't save", 'Close', 'Confirm'].includes(one.innerText.trim()));
       (answer ?? isThere?.querySelector<HTMLElement>('.nav-tab__close'))?.click();
       return !isThere;
     };
