@@ -28,6 +28,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'simulator/**/*.test.ts', 'extensions/**/*.test.ts'],
+          globalSetup: ['tests/helpers/own-temp.ts'],
           setupFiles: ['tests/helpers/patience.ts'],
           environmentOptions: { happyDOM: { settings: { fetch: pageFetch } } },
           // Ends what hangs: a busy machine takes long for the same work.
