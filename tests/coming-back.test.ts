@@ -127,7 +127,8 @@ it('shows an adjusted photo as it was from the first moment, when it comes back'
 });
 
 it('makes plates of a photo that remember nothing of the whole one', async () => {
-  await run(`(async () => {
+  // The page holds the promise: the browser once let go of it when only this test waited for it.
+  await run(`globalThis.plates = (async () => {
     const canvas = QCanvasManager.canvas;
     const [photo, copy] = canvas.getInteractiveElements();
     canvas.removeElements([copy.id]);
