@@ -6,7 +6,7 @@ import { createTestCanvas } from '@/canvas/q-canvas/testing/test-canvas';
 import { FontSource } from '@/fonts/types';
 import type { JobElement } from '@/protocol/job-manifest';
 import { bitmapModes, FRAMING_MODE, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-import { timeShare } from '@/protocol/machine-orders';
+import { timeShare } from '@/protocol/job-pace';
 import { fontsOfPackages } from '../../tests/helpers/fonts-of-packages';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';

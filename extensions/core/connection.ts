@@ -1,5 +1,6 @@
 import type { DeviceApis, DeviceApiEntry, MachineHandle } from '@/bridge/device-types';
-import { type MachineOrders, readReport, REFUSES } from '@/protocol/machine-orders';
+import { type MachineOrders, REFUSES } from '@/protocol/machine-orders';
+import { readReport } from '@/protocol/machine-report';
 import {
   COMMAND,
   OK,

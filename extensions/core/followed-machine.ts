@@ -1,4 +1,4 @@
-import { jobStatus } from '@/protocol/machine-orders';
+import { jobStatus } from '@/protocol/machine-report';
 import type { MachineStatus } from '@/protocol/machine-commands';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';

@@ -2,7 +2,7 @@ import type { BaseExtension } from '@/devices/extension/base-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
 import type { Values } from '@/project/device-extension';
 import type { MachineStatus } from '@/protocol/machine-commands';
-import { secondsDone, timeShare } from '@/protocol/machine-orders';
+import { secondsDone, timeShare } from '@/protocol/job-pace';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 import type { JobRow } from './row-jobs';

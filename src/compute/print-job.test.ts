@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, expect, it } from 'vitest';
-import { timeShare } from '@/protocol/machine-orders';
+import { timeShare } from '@/protocol/job-pace';
 import { writePrintJob } from './print-job';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-print-'));

@@ -5,7 +5,7 @@
 
 import type { AutoUpdaterStatus } from './application-update';
 import type { LogFilter } from './log-filter';
-import type { JobReport } from './machine-orders';
+import type { JobReport } from './machine-report';
 import type { Material } from './materials';
 import type { MessageNotice } from './message-record';
 import type { ParamScheme } from './param-scheme';

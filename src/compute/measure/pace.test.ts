@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { timeShare } from '@/protocol/machine-orders';
+import { timeShare } from '@/protocol/job-pace';
 import { Pace } from './pace';
 
 it('knows where a long line begins, though the lines before it take no time', () => {

@@ -1,4 +1,5 @@
-import type { MachineReport, OrderName } from '@/protocol/machine-orders';
+import type { OrderName } from '@/protocol/machine-orders';
+import type { MachineReport } from '@/protocol/machine-report';
 import { isHeld, isMoving, runOf, type Run } from './reported-runs';
 
 /** So old may be what a machine says: it was on its way, or comes by a way that lags behind. */

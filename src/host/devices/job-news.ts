@@ -1,5 +1,5 @@
 import type { Print } from '@/protocol/machine-commands';
-import { type JobReport, jobStatus, type MachineReport } from '@/protocol/machine-orders';
+import { type JobReport, jobStatus, type MachineReport } from '@/protocol/machine-report';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineState } from './machine-state';
 import { hasJob } from './reported-runs';

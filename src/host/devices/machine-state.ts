@@ -1,4 +1,5 @@
-import { heldByAlarm, type MachineReport, type OrderName } from '@/protocol/machine-orders';
+import type { OrderName } from '@/protocol/machine-orders';
+import { heldByAlarm, type MachineReport } from '@/protocol/machine-report';
 import { followBrake, isBrake, isDue, LATE, type Brake } from './brake';
 import { FRAME, hasJob, isAtJob, isFraming, isMoving, runOf, tellsOf, type Run } from './reported-runs';
 

@@ -1,4 +1,4 @@
-import type { MachineReport } from '@/protocol/machine-orders';
+import type { MachineReport } from '@/protocol/machine-report';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 
 /** What a machine's report says of jobs, and of the way round them. */

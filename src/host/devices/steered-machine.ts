@@ -1,5 +1,6 @@
 import { quote } from '@/protocol/machine-commands';
-import { type MachineOrders, type MachineReport, type OrderName, REFUSES } from '@/protocol/machine-orders';
+import { type MachineOrders, type OrderName, REFUSES } from '@/protocol/machine-orders';
+import type { MachineReport } from '@/protocol/machine-report';
 import { isBrake } from './brake';
 import { MachineState, PATIENCE, TICK } from './machine-state';
 

@@ -1,7 +1,8 @@
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SimulatedMachine } from '../../../simulator/machine';
 import { COMMAND, OK } from '@/protocol/machine-commands';
-import type { JobReport, MachineOrders } from '@/protocol/machine-orders';
+import type { MachineOrders } from '@/protocol/machine-orders';
+import type { JobReport } from '@/protocol/machine-report';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { MachineViews } from './machine-views';
 import { HeardViews } from './testing/heard-views';

@@ -1,11 +1,5 @@
-import {
-  type JobReport,
-  type MachineOrders,
-  type MachineReport,
-  type OrderName,
-  type OrderTarget,
-  readReport,
-} from '@/protocol/machine-orders';
+import type { MachineOrders, OrderName, OrderTarget } from '@/protocol/machine-orders';
+import { type JobReport, type MachineReport, readReport } from '@/protocol/machine-report';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import { isBrake } from './brake';

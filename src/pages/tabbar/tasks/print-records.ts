@@ -1,5 +1,5 @@
 import type { Print } from '@/protocol/machine-commands';
-import type { JobReport } from '@/protocol/machine-orders';
+import type { JobReport } from '@/protocol/machine-report';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 

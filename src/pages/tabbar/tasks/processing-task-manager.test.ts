@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import { taskManager } from '@/platform/tasks/task-manager';
-import type { JobReport } from '@/protocol/machine-orders';
+import type { JobReport } from '@/protocol/machine-report';
 import { type TaskRecord } from '@/protocol/tasks';
 import { ProcessingTaskManager } from './processing-task-manager';
 

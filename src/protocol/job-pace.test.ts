@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { secondsDone, timeShare } from './machine-orders';
+import { secondsDone, timeShare } from './job-pace';
 
 it.each([
   ['as quick as estimated', 'START_PROCESS', 0.5, 30, 30],
