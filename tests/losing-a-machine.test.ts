@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
 import { COMMAND } from '../src/protocol/machine-commands';
-import { TASK_LIST_FILE } from '../src/protocol/processing';
+import { TASK_LIST_FILE } from '../src/protocol/tasks';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';

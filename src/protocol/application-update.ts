@@ -1,5 +1,7 @@
 /** What the host and the tab bar tell each other while the application itself is being updated. */
 
+import type { PackageFile } from './content-updates';
+
 export const AutoUpdaterStatusType = {
   CheckForUpdate: 0,
   DownloadProgress: 1,
@@ -43,14 +45,6 @@ export interface AutoUpdaterStatus {
     isForceUpdate?: boolean;
     updateMethod?: UpdateMethod;
   };
-}
-
-export interface PackageFile {
-  name: string;
-  /** In bytes. */
-  fileSize?: number;
-  md5: string;
-  url: string;
 }
 
 /** Travels as JSON text on "check-for-update". */

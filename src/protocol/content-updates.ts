@@ -13,6 +13,8 @@ export interface PackageFile {
   url: string;
   md5: string;
   name: string;
+  /** In bytes. */
+  fileSize?: number;
 }
 
 export interface ContentUpdate {

@@ -1,4 +1,4 @@
-import { QRCODE_RECOGNITION_MODELS_PATH } from './processing';
+export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_models/parts';
 
 /** Models that the user's computer works with and that come from the service: where their files lie, by package. */
 export const MODEL_PACKAGES = {

@@ -19,6 +19,9 @@ export interface ParamScheme {
   associationId?: string;
 }
 
+/** The most sets of parameters that the user can keep for one processing type. */
+export const MAX_PARAMS_NUM = 100;
+
 /** When it got its present content. One that was never changed has it from its beginning. */
 export const lastChangeOf = ({ updateAt, createdAt }: Pick<ParamScheme, 'updateAt' | 'createdAt'>): number =>
   updateAt ?? createdAt ?? 0;

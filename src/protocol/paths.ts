@@ -14,6 +14,7 @@ export const toPlainName = (name: string): string => name.replaceAll(/[\\/:*?"<>
 export const createPathRules = (windows: boolean): PathRules => {
   const separator = windows ? '\\' : '/';
   const separators = windows ? /[\\/]+/ : /\/+/;
+  const endingSeparators = windows ? /[\\/]+$/ : /\/+$/;
 
   /** The part that ".." can't climb over: "/", "C:\", "C:" or "\\server\share\". */
   const splitRoot = (path: string): [root: string, rest: string] => {
@@ -53,7 +54,7 @@ export const createPathRules = (windows: boolean): PathRules => {
 
   const withoutTrailing = (path: string) => {
     const [root, rest] = splitRoot(path);
-    return { root, names: rest.replace(windows ? /[\\/]+$/ : /\/+$/, '') };
+    return { root, names: rest.replace(endingSeparators, '') };
   };
 
   const basename = (path: string, suffix = ''): string => {
@@ -72,7 +73,7 @@ export const createPathRules = (windows: boolean): PathRules => {
     dirname: path => {
       const { root, names } = withoutTrailing(path);
       const end = Math.max(names.lastIndexOf('/'), windows ? names.lastIndexOf('\\') : -1);
-      return root + (end < 0 ? '' : names.slice(0, end).replace(windows ? /[\\/]+$/ : /\/+$/, '')) || '.';
+      return root + (end < 0 ? '' : names.slice(0, end).replace(endingSeparators, '')) || '.';
     },
     resolveBelow: (folder, relative) => {
       const root = normalize(folder);

@@ -226,42 +226,12 @@ export const MachineType = {
 } as const;
 export type MachineType = (typeof MachineType)[keyof typeof MachineType];
 
-export enum UserSubscriptionType {
-  Free = 0,
-  Pro = 1,
-  ProPlus = 2,
-}
-
-export enum UserBadgeStatus {
-  UNGET = 0,
-  UNLEARN = 1,
-  LEARNED = 2,
-}
-
 /** Operations of the native computation module that pages name. */
 export const AlgorithmMethodEnum = {
   QRDecodeSync: 'QRDecodeSync',
   Yolo11DetSync: 'Yolo11DetSync',
 } as const;
 export type AlgorithmMethodEnum = (typeof AlgorithmMethodEnum)[keyof typeof AlgorithmMethodEnum];
-
-/** Where the safety training of each kind of machine is kept and what it says when done. */
-export const safeVideoKeysMap = {
-  LASER: {
-    status: 'learningStatus',
-    finishKey: 'isFinish',
-    timeKey: 'lastWatchTime',
-    videoType: 'laser',
-    learnedMessageKey: 'device.safety.login_learning_complete',
-  },
-  PRINT: {
-    status: 'printerLearningStatus',
-    finishKey: 'printIsFinish',
-    timeKey: 'printerLastWatchTime',
-    videoType: 'print',
-    learnedMessageKey: 'v2_6.login_learning_print_complete',
-  },
-} as const;
 
 export const bitmapModes = [
   { label: 'device.common.grayscale', value: 'grayscale' },
@@ -272,14 +242,6 @@ export const bitmapModes = [
   { label: 'device.common.atkinson', value: 'Atkinson' },
   { label: 'device.common.sierra', value: 'Sierra' },
 ] as const;
-
-export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_models/parts';
-/** The list of running and past jobs, below the application data folder. */
-export const TASK_LIST_FILE = 'task/currentAndHistoryTask.json';
-export const MAX_HISTORY_TASKS = 20;
-
-/** The most sets of parameters that the user can keep for one processing type. */
-export const MAX_PARAMS_NUM = 100;
 
 /** Key of page storage: the user has seen that an exported SVG holds no text. */
 export const EXPORT_SVG_NO_TEXT_TIPS = 'ExportSvgNoTextTips';

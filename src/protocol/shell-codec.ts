@@ -57,26 +57,24 @@ export const encode = (value: unknown): Uint8Array<ArrayBuffer> => {
     if (value instanceof RegExp) return tag('regexp', value.source, value.flags);
     if (parents.has(value)) throw new TypeError('A value that contains itself can’t be sent.');
     parents.add(value);
-    let packed: unknown;
-    if (Array.isArray(value)) packed = Array.from(value, pack);
-    else if (value instanceof Map)
-      packed = tag(
-        'map',
-        [...value].map(([key, entry]) => [pack(key), pack(entry)]),
-      );
-    else if (value instanceof Set) packed = tag('set', [...value].map(pack));
-    else if (value instanceof Error) packed = tag('error', value.name, value.message, pack({ ...value }));
-    else {
-      const fields: Record<string, unknown> = {};
-      for (const key of Object.keys(value)) {
-        const field = pack((value as Record<string, unknown>)[key]);
-        if (key === '__proto__') Object.defineProperty(fields, key, { value: field, enumerable: true });
-        else fields[key] = field;
-      }
-      packed = '$' in fields ? tag('object', fields) : fields;
-    }
+    const packed = packMembers(value);
     parents.delete(value);
     return packed;
+  };
+
+  const packMembers = (value: object): unknown => {
+    if (Array.isArray(value)) return Array.from(value, pack);
+    const packPair = ([key, entry]: [unknown, unknown]) => [pack(key), pack(entry)];
+    if (value instanceof Map) return tag('map', [...value].map(packPair));
+    if (value instanceof Set) return tag('set', [...value].map(pack));
+    if (value instanceof Error) return tag('error', value.name, value.message, pack({ ...value }));
+    const fields: Record<string, unknown> = {};
+    for (const key of Object.keys(value)) {
+      const field = pack((value as Record<string, unknown>)[key]);
+      if (key === '__proto__') Object.defineProperty(fields, key, { value: field, enumerable: true });
+      else fields[key] = field;
+    }
+    return '$' in fields ? tag('object', fields) : fields;
   };
 
   const pack = (value: unknown): unknown => {

@@ -3,6 +3,10 @@
 export const READ_TASK_LIST = 'readTaskList';
 export const CHANGE_TASK_LIST = 'changeTaskList';
 
+/** Of the list, below the application data folder. */
+export const TASK_LIST_FILE = 'task/currentAndHistoryTask.json';
+export const MAX_HISTORY_TASKS = 20;
+
 export interface TaskRecord {
   id: string;
   /** A value of PROCESSING_EVENT. */

@@ -28,12 +28,15 @@ export interface UnitData {
 export function getUnitData(unit: UNIT_TYPE): UnitData;
 export function getUnitData(unit: string | null | undefined): UnitData | undefined;
 export function getUnitData(unit: string | null | undefined): UnitData | undefined {
-  if (unit === UNIT_TYPE.MM) return { current: unit, scale: 1, fractionDigits: 2, step: 1 };
-  if (unit === UNIT_TYPE.IN) return { current: unit, scale: INCH_PER_MM, fractionDigits: 3, step: 0.04 };
+  if (unit === UNIT_TYPE.MM)
+    return { current: unit, scale: 1, fractionDigits: UNIT_FRACTION_DIGITS.MM, step: UNIT_STEP.MM };
+  if (unit === UNIT_TYPE.IN)
+    return { current: unit, scale: INCH_PER_MM, fractionDigits: UNIT_FRACTION_DIGITS.IN, step: UNIT_STEP.IN };
   return undefined;
 }
 
 const PX = 25.4 / 72;
+/** By the number that `SVGLength` has for it: unknown, a plain number, %, em, ex, px, cm, mm, in, pt, pc. */
 const SVG_LENGTH_SCALES = [1, PX, PX, PX, PX, PX, 10, 1, 25.4, 0.352778, 4.23333];
 
 /** Millimetres in one unit of an SVG length type. */
@@ -41,6 +44,7 @@ export function getUnitScaleBySVGLengthType(type: number): number {
   return SVG_LENGTH_SCALES[type] ?? SVG_LENGTH_SCALES[0];
 }
 
+/** By the number that `$INSUNITS` has for it: none, inch, foot, mile, mm, cm, m, km, and so on up to the parsec. */
 const DXF_UNIT_SCALES = [
   1, 25.4, 304.8, 1609344, 1, 10, 1000, 1e6, 2.54e-5, 0.0254, 914.4, 1e-7, 1e-6, 0.001, 100, 1e4, 1e5, 1e12, 1.496e14,
   9.4607e18, 3.0857e19,

@@ -1,6 +1,5 @@
 import path from 'node:path';
-import { TASK_LIST_FILE } from '@/protocol/processing';
-import { CHANGE_TASK_LIST, READ_TASK_LIST } from '@/protocol/tasks';
+import { CHANGE_TASK_LIST, READ_TASK_LIST, TASK_LIST_FILE } from '@/protocol/tasks';
 import type { AppManager } from '../app-manager';
 import { paths } from '../paths';
 import { TaskList } from './task-list';

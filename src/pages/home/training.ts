@@ -5,7 +5,7 @@ import { logger } from '@/platform/logger';
 import { getLearningStatusByApi, type LearningStatus } from '@/platform/services/user-service';
 import { addParamsToUrl, getUrlParamByKey } from '@/platform/url';
 import { postMessageToAllView } from '@/platform/view-messages';
-import { safeVideoKeysMap } from '@/protocol/processing';
+import { safeVideoKeysMap } from '@/protocol/user';
 import type { TextKey } from '@/texts';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';

@@ -2,7 +2,7 @@ import { checkLogin } from '@/platform/check-login';
 import { logger } from '@/platform/logger';
 import { getLearningStatusByApi, type LearningStatus } from '@/platform/services/user-service';
 import { postMessageToAllView } from '@/platform/view-messages';
-import { safeVideoKeysMap } from '@/protocol/processing';
+import { safeVideoKeysMap } from '@/protocol/user';
 import { HOME_TAB_KEY } from '@/protocol/view-events';
 import { useTabsStore } from './tabs/tabs-store';
 import { useUserStore } from './stores/user-store';

@@ -1,4 +1,4 @@
-import { UserSubscriptionType } from '@/protocol/processing';
+import { UserSubscriptionType } from '@/protocol/user';
 import { pathStep } from '../url';
 import { getDomain, getLocalUToken } from './environment';
 import type { HttpConfig } from './http';

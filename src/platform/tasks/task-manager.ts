@@ -1,6 +1,12 @@
 import { cloneDeep, isEqual, merge, throttle } from 'lodash-es';
-import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
-import { applyTaskListChange, CHANGE_TASK_LIST, READ_TASK_LIST, type TaskRecord } from '@/protocol/tasks';
+import { PROCESSING_EVENT } from '@/protocol/processing';
+import {
+  applyTaskListChange,
+  CHANGE_TASK_LIST,
+  MAX_HISTORY_TASKS,
+  READ_TASK_LIST,
+  type TaskRecord,
+} from '@/protocol/tasks';
 import { appDataPath, fileHelper, fs, rpcClient } from '../bridge';
 import { logger } from '../logger';
 import { JobTask } from './job-task';

@@ -4,8 +4,7 @@ import { ref, shallowRef } from 'vue';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
-import { lastChangeOf, type ParamScheme } from '@/protocol/param-scheme';
-import { MAX_PARAMS_NUM } from '@/protocol/processing';
+import { lastChangeOf, MAX_PARAMS_NUM, type ParamScheme } from '@/protocol/param-scheme';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours } from '../neighbours';
 

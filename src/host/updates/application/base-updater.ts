@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { PackageFile, UpdateMethod, UpdateRequest } from '@/protocol/application-update';
-import { UpdaterState } from '@/protocol/application-update';
+import { type UpdateMethod, type UpdateRequest, UpdaterState } from '@/protocol/application-update';
+import type { PackageFile } from '@/protocol/content-updates';
 import { compareVersion } from '@/protocol/versions';
 import { downloadVerified, hasDigest } from '../../files/verified-download';
 import type { Installation } from './installation';

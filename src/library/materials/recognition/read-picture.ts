@@ -4,11 +4,11 @@ import { logger } from '@/platform/logger';
 import { MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME } from '@/platform/materials';
 import { MATERIAL_RECOGNITION_KEY } from '@/platform/services/client';
 import { UploaderService } from '@/platform/services/object-storage';
+import { QRCODE_RECOGNITION_MODELS_PATH } from '@/protocol/model-packages';
 import { AlgorithmMethodEnum } from '@/protocol/processing';
 import { neighbours } from '@/project/neighbours';
 import { useUserStore } from '@/project/stores/user-store';
 
-export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_models/parts';
 const CUT_OUT_FOLDER = 'common_models/qrcode_recognition_models';
 const LONGEST_UPLOAD = 120_000;
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { UserSubscriptionType } from '@/protocol/processing';
+import { UserSubscriptionType } from '@/protocol/user';
 import { toPictures, toPrice, visibleCount, type Design } from './designs';
 
 const { Free, Pro, ProPlus } = UserSubscriptionType;

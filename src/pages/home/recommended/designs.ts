@@ -1,4 +1,4 @@
-import { UserSubscriptionType } from '@/protocol/processing';
+import { UserSubscriptionType } from '@/protocol/user';
 import { getOssProcessedImage } from '@/platform/url';
 
 /** A design of the community, as its service describes it. */

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { MachineType, UserBadgeStatus } from '@/protocol/processing';
+import { MachineType } from '@/protocol/processing';
+import { UserBadgeStatus } from '@/protocol/user';
 import { toBadges } from './badges';
 
 const { LASER, PRINT } = MachineType;

@@ -1,4 +1,5 @@
-import { MachineType, UserBadgeStatus } from '@/protocol/processing';
+import { MachineType } from '@/protocol/processing';
+import { UserBadgeStatus } from '@/protocol/user';
 import type { TextKey } from '@/texts';
 
 export interface Badge {

@@ -13,11 +13,10 @@ import {
   getCloudParamSchemeList,
   type CloudParamScheme,
 } from '@/platform/services/parameter-schemes';
-import { MAX_PARAMS_NUM } from '@/protocol/processing';
+import { flawOf, lastChangeOf, MAX_PARAMS_NUM, type ParamScheme } from '@/protocol/param-scheme';
 import { useUserStore } from '../stores/user-store';
 import { useExtStore } from './ext-store';
 import { ParamSchemeTable } from './param-scheme-table';
-import { flawOf, lastChangeOf, type ParamScheme } from '@/protocol/param-scheme';
 import { ProcessParamUtil } from './process-param-util';
 
 /** The newest first; those without a date follow, by id. */

@@ -12,7 +12,7 @@ import { getUserSubscription } from '@/platform/services/community';
 import { removeLocalUToken, setLocalUToken } from '@/platform/services/environment';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
-import { UserSubscriptionType } from '@/protocol/processing';
+import { UserSubscriptionType } from '@/protocol/user';
 import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 import { useMaterialStore } from '../materials/material-store';
 

@@ -4,8 +4,8 @@ import { logger } from '@/platform/logger';
 import { taskManager } from '@/platform/tasks/task-manager';
 import { secondsDone } from '@/protocol/job-pace';
 import type { JobReport } from '@/protocol/machine-report';
-import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
-import { type TaskRecord } from '@/protocol/tasks';
+import { PROCESSING_EVENT } from '@/protocol/processing';
+import { MAX_HISTORY_TASKS, type TaskRecord } from '@/protocol/tasks';
 import { printRecords } from './print-records';
 
 const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
