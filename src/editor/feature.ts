@@ -1,5 +1,6 @@
 import { defineAsyncComponent } from 'vue';
-import { ExtraApp, LeftPanel } from '@/project/stores/panel-stores';
+import { ExtraApp } from '@/project/stores/extra-app-store';
+import { LeftPanel } from '@/project/stores/left-panel-store';
 import type { Feature } from '@/project/feature';
 import { lazily } from '@/project/lazily';
 import type { ColourSide } from '@/project/neighbours';

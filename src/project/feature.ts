@@ -2,7 +2,9 @@ import { shallowReactive, type Component } from 'vue';
 import type { MessageHandlers } from '@/platform/event-manager';
 import type { Command, FeatureCommandId } from './command';
 import { neighbours, type Services } from './neighbours';
-import type { EditDragglePanelType, ExtraApp, LeftPanel } from './stores/panel-stores';
+import type { EditDragglePanelType } from './stores/edit-panel-store';
+import type { ExtraApp } from './stores/extra-app-store';
+import type { LeftPanel } from './stores/left-panel-store';
 
 /** What is shown inside the editor's page. What isn't there has no button either. */
 export interface EditorParts {

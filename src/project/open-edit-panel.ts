@@ -1,5 +1,5 @@
 import { features } from './feature';
-import { useEditDragglePanelStore, type EditDragglePanelType } from './stores/panel-stores';
+import { useEditDragglePanelStore, type EditDragglePanelType } from './stores/edit-panel-store';
 
 const GAP = 4;
 const FROM_END = 130;

@@ -2,7 +2,7 @@ import { defineAsyncComponent, markRaw, watch } from 'vue';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { LeftPanel, useLeftPanelStore } from '@/project/stores/panel-stores';
+import { LeftPanel, useLeftPanelStore } from '@/project/stores/left-panel-store';
 import { features } from '@/project/feature';
 import type { AiImageSide } from '@/project/neighbours';
 import { projectSource } from '@/recovery/project-source';

@@ -1,6 +1,6 @@
 import { defineAsyncComponent } from 'vue';
 import { hasOnlineServices } from '@/platform/services/service-settings';
-import { LeftPanel } from '@/project/stores/panel-stores';
+import { LeftPanel } from '@/project/stores/left-panel-store';
 import type { Feature } from '@/project/feature';
 import { aiImages } from './ai-images';
 

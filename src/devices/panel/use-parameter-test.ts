@@ -1,7 +1,8 @@
 import { computed } from 'vue';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { ExtraApp, LeftPanel, useExtraAppStore, useLeftPanelStore } from '@/project/stores/panel-stores';
+import { ExtraApp, useExtraAppStore } from '@/project/stores/extra-app-store';
+import { LeftPanel, useLeftPanelStore } from '@/project/stores/left-panel-store';
 import { useConnectorStore } from '../connector/connector-store';
 
 /** A test card in place of the drawing, to try parameters out. */

@@ -2,7 +2,7 @@ import { PATH_CONTROL_POINT_TYPE, VectorModel } from '@/canvas/enums';
 import { gtmButtonClickCustom } from '@/platform/analytics/application-events';
 import { gtmAnchorTypeChange } from '@/platform/analytics/editor-events';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { EditDragglePanelType } from '@/project/stores/panel-stores';
+import { EditDragglePanelType } from '@/project/stores/edit-panel-store';
 import { defineCommands, type Command } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { TextKey } from '@/texts';

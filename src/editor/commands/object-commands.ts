@@ -3,7 +3,7 @@ import { openNodes } from '@/canvas/q-canvas/open-nodes';
 import { gtmVectorEditor } from '@/platform/analytics/editor-events';
 import { VectorLikeTypes, VectorTypes } from '@/project/editor-constants';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { EditDragglePanelType } from '@/project/stores/panel-stores';
+import { EditDragglePanelType } from '@/project/stores/edit-panel-store';
 import { defineCommands, type Command } from '@/project/command';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';

@@ -2,7 +2,7 @@ import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { gtmVectorDraw } from '@/platform/analytics/editor-events';
 import type { HotkeyName } from '@/platform/hotkeys';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { LeftPanel, useLeftPanelStore } from '@/project/stores/panel-stores';
+import { LeftPanel, useLeftPanelStore } from '@/project/stores/left-panel-store';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 import { defineCommands, type Command } from '@/project/command';

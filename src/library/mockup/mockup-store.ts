@@ -4,7 +4,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { neighbours } from '@/project/neighbours';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { EditDragglePanelType, useEditDragglePanelStore } from '@/project/stores/panel-stores';
+import { EditDragglePanelType, useEditDragglePanelStore } from '@/project/stores/edit-panel-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { areJobScreensShown } from '@/project/job-screens';
 import { getMockupUpdatePreviewOpts } from './devtools-form';

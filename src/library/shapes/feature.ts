@@ -1,5 +1,5 @@
 import { defineAsyncComponent } from 'vue';
-import { LeftPanel } from '@/project/stores/panel-stores';
+import { LeftPanel } from '@/project/stores/left-panel-store';
 import type { Feature } from '@/project/feature';
 
 export const shapes: Feature = {

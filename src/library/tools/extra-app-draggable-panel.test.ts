@@ -6,7 +6,7 @@ import { createApp, nextTick, type App } from 'vue';
 import { addFeature } from '@/project/feature';
 import { useBatchCreateStore } from '@/project/stores/batch-create-store';
 import type { EditorStore } from '@/project/stores/editor-store';
-import { ExtraApp, useExtraAppStore } from '@/project/stores/panel-stores';
+import { ExtraApp, useExtraAppStore } from '@/project/stores/extra-app-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import Radial from './radial.vue';
 import ExtraAppDraggablePanel from './extra-app-draggable-panel.vue';

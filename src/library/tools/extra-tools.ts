@@ -1,4 +1,4 @@
-import { ExtraApp } from '@/project/stores/panel-stores';
+import { ExtraApp } from '@/project/stores/extra-app-store';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui';
 

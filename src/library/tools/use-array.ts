@@ -1,7 +1,7 @@
 import { onBeforeUnmount, watch } from 'vue';
 import type { BATCH_CREATE_TYPE } from '@/canvas/enums';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { useExtraAppStore } from '@/project/stores/panel-stores';
+import { useExtraAppStore } from '@/project/stores/extra-app-store';
 
 /** Shows copies in place of the selection, until the user has decided or the tool goes in any other way. */
 export function useArray(type: BATCH_CREATE_TYPE, params: () => object, close: () => void) {

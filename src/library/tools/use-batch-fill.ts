@@ -4,7 +4,7 @@ import { useNetwork } from '@/platform/use-network';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { ExtraApp, useExtraAppStore } from '@/project/stores/panel-stores';
+import { ExtraApp, useExtraAppStore } from '@/project/stores/extra-app-store';
 
 const BATCH_MODES: readonly unknown[] = [PROCESSING_MODE.BATCH_PROCESS, PROCESSING_MODE.BATCH_PROCESS_VARIABLES];
 

@@ -7,7 +7,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { useExtraAppStore } from '@/project/stores/panel-stores';
+import { useExtraAppStore } from '@/project/stores/extra-app-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { getImportLayerCount } from '@/project/layers';
 import type { TextKey } from '@/texts';

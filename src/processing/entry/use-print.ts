@@ -3,7 +3,7 @@ import { delay } from '@/platform/async';
 import { useMessageStore } from '@/platform/message-store';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { useExtraAppStore } from '@/project/stores/panel-stores';
+import { useExtraAppStore } from '@/project/stores/extra-app-store';
 import { useProcessingStore } from '../job/processing-store';
 import { machine } from '../machine';
 import { whyNoJob } from './why-no-job';

@@ -19,7 +19,8 @@ import { useImportStore } from './import-store';
 import { useProjectState } from './project-state';
 import { useProjectStore } from './project-store';
 import { useLocaleStore } from './locale-store';
-import { useCanvasStore, useLeftPanelStore } from './panel-stores';
+import { useCanvasStore } from './hover-store';
+import { useLeftPanelStore } from './left-panel-store';
 import { useProcessingParamStore } from './processing-param-store';
 
 let editor: EditorStore;

@@ -4,7 +4,8 @@ import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { ExtraApp, LeftPanel, useExtraAppStore, useLeftPanelStore } from '@/project/stores/panel-stores';
+import { ExtraApp, useExtraAppStore } from '@/project/stores/extra-app-store';
+import { LeftPanel, useLeftPanelStore } from '@/project/stores/left-panel-store';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { project } from './project';
 

@@ -6,7 +6,7 @@ import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { ARRANGE_MENU_KEYS } from '@/project/stores/edit-cap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
-import { useLeftPanelStore } from '@/project/stores/panel-stores';
+import { useLeftPanelStore } from '@/project/stores/left-panel-store';
 import { FONT_RANGES } from '@/project/text-attributes';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { t, type TextKey } from '@/texts';

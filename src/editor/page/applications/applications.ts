@@ -11,7 +11,7 @@ import { neighbours } from '@/project/neighbours';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useEmbedPageNewStore } from '@/project/stores/embed-page-new-store';
-import { ExtraApp } from '@/project/stores/panel-stores';
+import { ExtraApp } from '@/project/stores/extra-app-store';
 import { features } from '@/project/feature';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { batchFillState, hasBatchFill, openBatchFill } from './batch-fill';

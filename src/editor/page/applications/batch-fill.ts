@@ -3,7 +3,7 @@ import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToMain } from '@/platform/view-messages';
 import { neighbours } from '@/project/neighbours';
-import { ExtraApp, useExtraAppStore } from '@/project/stores/panel-stores';
+import { ExtraApp, useExtraAppStore } from '@/project/stores/extra-app-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';

@@ -2,7 +2,7 @@ import { PATH_CONTROL_POINT_TYPE } from '@/canvas/enums';
 import type { CommandId } from '@/editor/commands';
 import { QUICK_ACTION_TYPE } from '@/editor/commands/menus/menu-keys';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { EditDragglePanelType } from '@/project/stores/panel-stores';
+import { EditDragglePanelType } from '@/project/stores/edit-panel-store';
 import type { Section } from '@/project/feature';
 import CommandButtons, { type CommandButton } from './command-buttons.vue';
 

@@ -1,7 +1,7 @@
 import { gtmButtonClick } from '@/platform/analytics/application-events';
 import { elementValues } from '@/project/device-values';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { useReliefStore } from '@/project/stores/panel-stores';
+import { useReliefStore } from '@/project/stores/relief-store';
 import type { Command, FeatureCommandId } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PROCESSING_TYPE } from '@/protocol/processing';

@@ -1,6 +1,6 @@
 import type { CommandId } from '@/editor/commands';
 import { neighbours } from '@/project/neighbours';
-import { LeftPanel } from '@/project/stores/panel-stores';
+import { LeftPanel } from '@/project/stores/left-panel-store';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 import type { NewTool } from './use-new-marks';

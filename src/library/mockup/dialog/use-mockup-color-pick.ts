@@ -1,5 +1,5 @@
 import { computed } from 'vue';
-import { EditDragglePanelType, useEditDragglePanelStore } from '@/project/stores/panel-stores';
+import { EditDragglePanelType, useEditDragglePanelStore } from '@/project/stores/edit-panel-store';
 import { toColorData } from '@/project/colours';
 import { useMockupStore } from '../mockup-store';
 

@@ -12,7 +12,7 @@ import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
 import { openEditor, rectangle } from '../../testing/open-editor';
 import type { EditorStore } from '../editor-store';
 import { useImportStore } from '../import-store';
-import { ExtraApp, useExtraAppStore } from '../panel-stores';
+import { ExtraApp, useExtraAppStore } from '../extra-app-store';
 import { changesEnd } from './pending-changes';
 
 let editor: EditorStore;

@@ -7,7 +7,7 @@ import { QCanvasManager } from '../../canvases/registry';
 import { CountBy } from '../../count-by';
 import { useDisplayStore } from '../display-store';
 import { useEditorState } from '../editor-state';
-import { useExtraAppStore } from '../panel-stores';
+import { useExtraAppStore } from '../extra-app-store';
 import { updateFitSizeVisible } from './dialogs';
 import { changesEnd, noteChange } from './pending-changes';
 import { currentState, emptySelection, type CurrentState, type EditorState, type SelectionSummary } from './state';
