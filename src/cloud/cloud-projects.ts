@@ -1,5 +1,6 @@
 import { getDomain } from '@/platform/services/environment';
-import { gzipJson, requestOnce, serviceClient } from '@/platform/services/request';
+import { gzipJson } from '@/platform/services/gzip-json';
+import { requestOnce, serviceClient } from '@/platform/services/request';
 import { pathStep } from '@/platform/url';
 import type { Account } from '@/recovery/project-source';
 

@@ -1,5 +1,7 @@
-import { isLost, untilAnswered } from '@/platform/services/request';
-import { base64ToFile, basename, generateFileName, readFileToJson, type FileSource } from '@/platform/files/read-file';
+import { isLost, untilAnswered } from '@/platform/services/until-answered';
+import { base64ToFile } from '@/platform/files/address-to-file';
+import { basename, generateFileName } from '@/platform/files/file-names';
+import { readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { isSmallPicture } from '@/platform/files/small-picture';
 import { checkCanvases } from '@/project/document/check-canvases';
 import { unknownMembers } from '@/project/document/opened-document';

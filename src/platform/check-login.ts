@@ -1,6 +1,6 @@
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getAccountClient } from './services/account-client';
-import { classifySender } from './event-manager';
+import { classifySender } from './message-senders';
 import { postMessageToMain } from './view-messages';
 
 export interface LoginRecord {

@@ -1,4 +1,4 @@
-import { fileToOpenFile, type OpenFile } from './files/read-file';
+import { fileToOpenFile, type OpenFile } from './files/file-names';
 import { openFileDialog } from './files/open-file-dialog';
 import { logger } from './logger';
 

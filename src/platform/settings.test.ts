@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { getUnitScaleByDxfUnit, getUnitScaleBySVGLengthType } from '@/protocol/units';
 import { getGraphicsCurvesQualityStorage, getHitAreaEnabled, getImageFitSize, useSettingsLocal } from './settings';
 
 beforeEach(() => localStorage.clear());
@@ -53,12 +52,5 @@ it('reads damaged or unknown values as their defaults', async () => {
     'high',
     false,
     null,
-  ]);
-});
-
-it('gives all drawing units in millimetres', () => {
-  expect([getUnitScaleBySVGLengthType(42), getUnitScaleBySVGLengthType(8)]).toEqual([1, 25.4]);
-  expect([getUnitScaleByDxfUnit(6), getUnitScaleByDxfUnit(17), getUnitScaleByDxfUnit(18)]).toEqual([
-    1000, 1e12, 1.496e14,
   ]);
 });

@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import type { Material, MaterialRow } from '@/protocol/materials';
-import { convertMaterialRow, matchesMaterialRow } from './materials';
+import { convertMaterialRow, matchesMaterialRow } from './material-rows';
 
 type Values = Record<string, any>;
 

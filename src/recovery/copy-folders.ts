@@ -1,6 +1,7 @@
 import { appDataPath, fileHelper, fs, makeFilePath } from '@/platform/bridge';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
-import { base64ToFile, readContentText } from '@/platform/files/read-file';
+import { base64ToFile } from '@/platform/files/address-to-file';
+import { readContentText } from '@/platform/files/read-file';
 import { isSilence } from '@/protocol/silent-drives';
 import { copyFiles } from './copy-files';
 import { hashText } from './hash-text';

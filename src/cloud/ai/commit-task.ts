@@ -1,7 +1,7 @@
 import { isMatch } from 'lodash-es';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
-import { isLost } from '@/platform/services/request';
+import { isLost } from '@/platform/services/until-answered';
 import { useNetwork } from '@/platform/use-network';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { getNewestTasks } from './ai-service';

@@ -1,4 +1,4 @@
-import { base64ToFile } from '@/platform/files/read-file';
+import { base64ToFile } from '@/platform/files/address-to-file';
 import { takeCover } from '@/project/document/live-document';
 import { neighbours } from '@/project/neighbours';
 import { logStorage } from '@/recovery/copy-database';

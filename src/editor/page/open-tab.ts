@@ -3,7 +3,7 @@ import { updateGlobalConfig } from '@/canvas/model/core';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { gtmOsInfo } from '@/platform/analytics/application-events';
 import { delay } from '@/platform/async';
-import { generatorUrlToFile } from '@/platform/files/read-file';
+import { generatorUrlToFile } from '@/platform/files/address-to-file';
 import { logger } from '@/platform/logger';
 import { pauseProjectLoading } from '@/platform/project-loading';
 import { useSettingsLocal } from '@/platform/settings';

@@ -1,5 +1,5 @@
 import { checkLogin } from '@/platform/check-login';
-import { addressToFile } from '@/platform/files/read-file';
+import { addressToFile } from '@/platform/files/address-to-file';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
 import {

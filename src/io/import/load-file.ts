@@ -1,4 +1,4 @@
-import { basename, extname } from '@/platform/files/read-file';
+import { basename, extname } from '@/platform/files/file-names';
 import { loadBitmapFile } from './bitmap-file';
 import { dxfLoader } from './dxf-file';
 import type { EditorResource } from './editor-resource';

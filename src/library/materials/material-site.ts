@@ -1,4 +1,4 @@
-import { classifySender } from '@/platform/event-manager';
+import { classifySender } from '@/platform/message-senders';
 import { getDomain } from '@/platform/services/environment';
 import { neighbours } from '@/project/neighbours';
 

@@ -1,5 +1,5 @@
 import { createSurface } from '@/canvas/model/surface';
-import { bufferToCanvas, canvasToBlob } from '@/project/canvas-pictures';
+import { bufferToCanvas, canvasToBlob } from '@/project/picture-conversion';
 import { toSurface, type ProcessedImages, type SceneImages } from './preview/scene-images';
 import { RecentResults } from './recent-results';
 

@@ -2,7 +2,7 @@ import { until } from '@vueuse/core';
 import { ref, shallowRef } from 'vue';
 import type { PointLike } from '@/geometry/point';
 import { createPromiseHandler } from '@/platform/async';
-import { isEqualNum } from '@/project/canvas-pictures';
+import { nearlyEqual as isEqualNum } from '@/geometry/numbers';
 import { areJobScreensShown } from '@/project/job-screens';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { getMockupService } from './mockup-service';

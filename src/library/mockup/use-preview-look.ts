@@ -1,5 +1,5 @@
 import { ref } from 'vue';
-import { downloadURL } from '@/project/canvas-pictures';
+import { downloadURL } from '@/project/picture-conversion';
 import { toColorData } from '@/project/colours';
 import { useProjectStore } from '@/project/stores/project-store';
 import { getMockupService } from './mockup-service';

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { EventManager, registerMessageFrame } from '@/platform/event-manager';
+import { EventManager } from '@/platform/event-manager';
+import { registerMessageFrame } from '@/platform/message-senders';
 import { getMessageName } from '@/platform/web-commands';
 import { createMessageTable } from './message-table';
 

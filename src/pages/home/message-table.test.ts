@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { EventManager, registerMessageFrame } from '@/platform/event-manager';
+import { EventManager } from '@/platform/event-manager';
+import { registerMessageFrame } from '@/platform/message-senders';
 import { getMessageName } from '@/platform/web-commands';
 import { createMessageTable } from './message-table';
 import { useEmbedPageStore } from './stores/embed-page-store';

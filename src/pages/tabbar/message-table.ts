@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { gtmDialogOperation, gtmProjectReload, gtmSoftwareMenu } from '@/platform/analytics/application-events';
 import { commonViewManager, type CommonViewScenes } from '@/platform/common-view-manager';
-import { type MessageHandlers } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import {

@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core';
 import { gtmProjectCrash, gtmProjectRecover, gtmSoftwareStart } from '@/platform/analytics/application-events';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
-import { basename } from '@/platform/files/read-file';
+import { basename } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { FileType, MAIN_PROCESS_EVENT, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';

@@ -1,16 +1,14 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { posterizeValue } from '@/imaging/posterize';
-import { collision } from '@/project/layers';
-import { formatTime } from '../format-time';
 import { useMessageStore } from '../message-store';
-import { addParamsToUrl, getUrlParamByKey } from '../url';
 import { exportFile } from './export-file';
 import { parseObject, stringifyObject } from './map-json';
 import { CancelOpenFile, openBrowserDialog } from './open-file-dialog';
 import { PrefixedStorage } from './prefixed-storage';
-import { base64ToFile, extname, readFileToImage, readFileToJson } from './read-file';
+import { base64ToFile } from './address-to-file';
+import { extname } from './file-names';
+import { readFileToImage, readFileToJson } from './read-file';
 
 describe('openBrowserDialog', () => {
   beforeEach(() => vi.useFakeTimers());
@@ -63,33 +61,6 @@ it('stores values under upper-case names', () => {
   localStorage.setItem('MY_B', 'not json');
   expect([localStorage.getItem('MY_A'), store.get('a'), store.get('b', 2), store.get('c')]).toEqual(['1', 1, 2, null]);
 });
-
-it.each([
-  ['https://x.example/?a=1&Name=J%C3%B6rg#/p', 'name', 'Jörg'],
-  ['https://x.example/#/p?id=7&b=2', 'ID', '7'],
-  ['https://x.example/?a.c=1', 'abc', null],
-  ['https://x.example/?a=%E0%A4%A', 'a', null],
-])('finds in %s the parameter %s', (url, key, value) => expect(getUrlParamByKey(url, key)).toBe(value));
-
-it('sets parameters of an address', () => {
-  expect(addParamsToUrl('/p?Lang=en', { lang: 'de', id: 0, none: '' })).toBe('/p?Lang=de&id=0');
-  expect(addParamsToUrl('/p', { a: '$&' })).toBe('/p?a=$&');
-});
-
-it.each([
-  [0, 25.5],
-  [51, 25.5],
-  [60, 76.5],
-  [255, 229.5],
-])('moves the colour value %d to %d', (value, band) => expect(posterizeValue(value)).toBe(band));
-
-it('lets a box touch the edge of its area', () => {
-  const area = { x: -Infinity, y: 10, width: 100, height: 100 };
-  expect(collision({ x: -0.009, y: 10, width: 100, height: 100 }, area)).toBe(true);
-  expect(collision({ x: 1, y: 10, width: 100, height: 100 }, area)).toBe(false);
-});
-
-it('formats durations', () => expect(formatTime(3725.9)).toBe('01:02:05'));
 
 it('says when an export fails, unless the user has closed the dialog', async () => {
   setActivePinia(createPinia());

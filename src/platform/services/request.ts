@@ -1,6 +1,5 @@
 import { isPlainObject } from 'lodash-es';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { delay } from '../async';
 import { logger } from '../logger';
 import { postMessageToMain } from '../view-messages';
 import { getDomain, getLocalUToken } from './environment';
@@ -20,23 +19,6 @@ export interface Envelope<Data = any> {
 const JSON_TYPE = 'application/json;charset=UTF-8';
 const ENVELOPE_IS_RESULT = '/device/machineInfo';
 const isEnvelope = (body: unknown): body is Envelope => isPlainObject(body) && 'code' in (body as object);
-
-/** Whether nobody knows what became of a request: it failed without a code of the service, which may have done it. */
-export const isLost = (error: unknown): boolean => typeof (Object(error) as { code?: unknown }).code !== 'number';
-
-const TRIES = 3;
-const PAUSE = 1000;
-
-/** Sends again what got no answer. The request has to bear that its work is done already. */
-export async function untilAnswered<Result>(send: () => Promise<Result>): Promise<Result> {
-  for (let tries = TRIES; ;)
-    try {
-      return await send();
-    } catch (error) {
-      if (!isLost(error) || --tries === 0) throw error;
-      await delay(PAUSE);
-    }
-}
 
 const tokenOf = (headers: Record<string, string> = {}) =>
   Object.entries(headers).find(([name]) => name.toLowerCase() === 'utoken')?.[1];
@@ -131,21 +113,3 @@ const readEnvelope = async (body: Blob): Promise<unknown> => {
     return body;
   }
 };
-
-/** The JSON text of a payload, compressed as the cloud services take it. */
-export async function gzipJson(payload: unknown): Promise<Uint8Array<ArrayBuffer>> {
-  console.debug('[云存储]：请求体数据 GZIP 压缩前数据：', payload);
-  let text: string;
-  try {
-    text = JSON.stringify(payload);
-  } catch (error) {
-    logger.error('=> cloud-storage', {
-      code: -1,
-      message: 'Failed to convert data to JSON string',
-      data: { error, method: 'handleGzipRequestData' },
-    });
-    throw error;
-  }
-  const stream = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'));
-  return new Uint8Array(await new Response(stream).arrayBuffer());
-}

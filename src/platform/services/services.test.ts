@@ -9,7 +9,8 @@ import { getMakingFiles, getUserSubscription } from './community';
 import { getDomain, getKVXStorage, setClientLang, setLocalUToken } from './environment';
 import { updateCutoutInfo } from './image-tasks';
 import { getUpdateKvxMaterialPara, getUserCustomMaterials } from './materials-service';
-import { gzipJson, request, requestOnce, serviceClient } from './request';
+import { gzipJson } from './gzip-json';
+import { request, requestOnce, serviceClient } from './request';
 import { reportDeviceInfo } from './user-service';
 
 const simulator = new ServiceSimulator();

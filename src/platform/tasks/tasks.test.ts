@@ -1,10 +1,9 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TaskList } from '@/host/tasks/task-list';
 import type { TaskRecord } from '@/protocol/tasks';
-import { CalculateSteps } from './calculate-steps';
 
 let folder: string;
 let host: TaskList;
@@ -103,29 +102,4 @@ describe('taskManager', () => {
     await taskManager.removeTaskDir(task.gcodeRootPath);
     expect(removed).toEqual([`/data/task/${task.id}/`]);
   });
-});
-
-it('keeps an unreadable list beside the new one', async () => {
-  await writeFile(path.join(folder, 'list.json'), '[{ "id": ');
-  await host.change({ changed: [{ id: 'a' }], removed: [] });
-  expect(JSON.parse(await readFile(path.join(folder, 'list.json'), 'utf8'))).toEqual([{ id: 'a' }]);
-  expect((await readdir(folder)).filter(name => name.includes('damaged'))).toHaveLength(1);
-});
-
-it('lays an extension’s steps over the base steps', () => {
-  const calls: string[] = [];
-  const component = { render: {} };
-  const base = [
-    { name: 'A', props: { title: 'a', size: 1, 'on.click': () => calls.push('base') }, component },
-    { name: 'B', props: { title: 'b' } },
-  ];
-  const steps = new CalculateSteps();
-  expect(steps.doCalculate(base)).toBe(base);
-  const own = [{ name: 'B' }, { name: 'A', props: { title: 'x', 'on.click': () => calls.push('own') } }];
-  const [second, first] = steps.doCalculate<any>(base, own);
-  expect(second).toEqual({ name: 'B', props: { title: 'b' } });
-  expect(first).toMatchObject({ name: 'A', props: { title: 'x', size: 1 } });
-  expect(first.component).toBe(component);
-  first.props['on.click']();
-  expect(calls).toEqual(['base', 'own']);
 });

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core';
 import { computed, type ComputedRef } from 'vue';
-import { isFromUs } from '@/platform/event-manager';
+import { isFromUs } from '@/platform/message-senders';
 import { logger } from '@/platform/logger';
 import { tellNewerVersion } from '@/project/document/newer-version';
 import { PROCESSING_STEP_NAMES } from '@/protocol/processing';

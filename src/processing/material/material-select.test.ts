@@ -2,7 +2,7 @@
 import { createPinia } from 'pinia';
 import { afterEach, expect, it, vi } from 'vitest';
 import { createApp } from 'vue';
-import { registerMessageFrame } from '@/platform/event-manager';
+import { registerMessageFrame } from '@/platform/message-senders';
 import { neighbours } from '@/project/neighbours';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import MaterialSelect from './material-select.vue';

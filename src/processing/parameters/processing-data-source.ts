@@ -4,7 +4,7 @@ import { deepCopy } from '@/canvas/model/deep-copy';
 import { withMasks } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { logger } from '@/platform/logger';
-import { BRUSH_PARAM_KEYS } from '@/platform/materials';
+import { BRUSH_PARAM_KEYS } from '@/platform/material-rows';
 import { transformMaterialData, type MaterialParameters } from '@/platform/transform-material-data';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import type { Material } from '@/protocol/materials';

@@ -241,3 +241,6 @@ export class QCanvasManager {
 
   static editImage(): void {}
 }
+
+export const useCanvas = (): QCanvas | undefined => QCanvasManager.canvas;
+export const useToolCanvas = (): QCanvas => QCanvasManager.toolCanvas;

@@ -1,5 +1,6 @@
 import { fileHelper } from '@/platform/bridge';
-import { basename, extname, readFileToJson, type FileSource } from '@/platform/files/read-file';
+import { basename, extname } from '@/platform/files/file-names';
+import { readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { saveFile, type SavedContent } from '@/platform/files/save-file';
 import { noteDocument, opened } from './opened-document';
 import { KVX_DEFAULT_NAME, type ProjectDocument } from './project-document';

@@ -1,4 +1,4 @@
-import { basename } from '@/platform/files/read-file';
+import { basename } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { RecentProjectsManager } from '@/platform/recent-projects';
 import { useProjectStorage } from '@/recovery/project-storage';

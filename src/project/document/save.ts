@@ -1,6 +1,6 @@
 import { trackSave } from '@/platform/analytics/application-events';
 import { fileHelper, isInBrowser } from '@/platform/bridge';
-import { basename } from '@/platform/files/read-file';
+import { basename } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { generatorUrlToFile } from '@/platform/files/read-file';
+import { generatorUrlToFile } from '@/platform/files/address-to-file';
 import { getDomain } from '@/platform/services/environment';
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { addParamsToUrl } from '@/platform/url';

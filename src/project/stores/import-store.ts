@@ -5,7 +5,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { readCopiedWords } from '@/canvas/model/text/characters';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
 import { nextFrame } from '@/platform/async';
-import { generatorUrlToFile } from '@/platform/files/read-file';
+import { generatorUrlToFile } from '@/platform/files/address-to-file';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
 import { fontManager } from '../fonts';

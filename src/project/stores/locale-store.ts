@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import { ref } from 'vue';
 import { appDataPath, fs } from '@/platform/bridge';
-import { basename } from '@/platform/files/read-file';
+import { basename } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { setClientLang } from '@/platform/services/environment';
 import { localization } from '@/texts';

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import { computed } from 'vue';
-import { basename } from '@/platform/files/read-file';
+import { basename } from '@/platform/files/file-names';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { FileType } from '@/protocol/view-events';
 import { KVX_DEFAULT_NAME } from '../document/project-document';

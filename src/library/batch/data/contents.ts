@@ -1,6 +1,6 @@
 import { isEndless } from '@/canvas/model/bitmap/drawing-work';
 import { readSvgText } from '@/io/import/svg-file';
-import { decodeBase64 } from '@/platform/files/read-file';
+import { decodeBase64 } from '@/platform/files/address-to-file';
 import type { SvgResource } from '@/canvas/formats/svg-import/load-svg';
 import { readPhotoSize } from './photo-size';
 

@@ -1,5 +1,5 @@
 import { fileHelper, fs, kvq } from '@/platform/bridge';
-import { generateFileName } from '@/platform/files/read-file';
+import { generateFileName } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME } from '@/platform/materials';
 import { MATERIAL_RECOGNITION_KEY } from '@/platform/services/client';

@@ -6,7 +6,7 @@ import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { fileHelper } from '@/platform/bridge';
 import { findFile } from '@/platform/files/find-file';
 import { pathOfFile } from '@/platform/files/path-of-file';
-import { fileToOpenFile } from '@/platform/files/read-file';
+import { fileToOpenFile } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';

@@ -1,6 +1,6 @@
 import { type ShallowRef, reactive, ref } from 'vue';
 import { gtmGcodeViewOnlyCurrentTask } from '@/platform/analytics/application-events';
-import { classifySender } from '@/platform/event-manager';
+import { classifySender } from '@/platform/message-senders';
 import type { FitOptions } from '../scene/gcode-camera';
 import type { PlacementOptions } from './load-placements';
 import { listenToParent } from './parent-messages';

@@ -1,6 +1,6 @@
 import { watch } from 'vue';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
-import { type MessageHandlers } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { useGuideStore } from '../stores/guide-store';

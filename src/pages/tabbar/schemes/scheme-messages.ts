@@ -1,4 +1,4 @@
-import { type MessageHandlers } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { ALL_VIEW_EVENT, COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useParamSchemeStore } from './param-scheme-store';
 

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
 import { getPassport } from '@/cloud/account';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
-import { fileToOpenFile } from '@/platform/files/read-file';
+import { fileToOpenFile } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { getKVXConfig } from '@/platform/services/application-config';
 import { getDomain } from '@/platform/services/environment';

@@ -1,5 +1,5 @@
 import { cloneDeep } from 'lodash-es';
-import { type MessageHandlers } from '@/platform/event-manager';
+import type { MessageHandlers } from '@/platform/event-manager';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { processingTasks as manager } from './instance';
 

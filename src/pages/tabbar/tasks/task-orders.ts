@@ -2,7 +2,7 @@ import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { delay } from '@/platform/async';
 import { deviceService } from '@/platform/bridge';
 import { findFile } from '@/platform/files/find-file';
-import { fileToOpenFile } from '@/platform/files/read-file';
+import { fileToOpenFile } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import type { OrderName } from '@/protocol/machine-orders';

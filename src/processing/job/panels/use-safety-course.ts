@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core';
 import { onMounted, ref } from 'vue';
 import { useMessageStore } from '@/platform/message-store';
-import { isFromUs } from '@/platform/event-manager';
+import { isFromUs } from '@/platform/message-senders';
 import { getUserServiceBase } from '@/platform/services/environment';
 import { useUserStore } from '@/project/stores/user-store';
 import type { DeviceExtension } from '@/project/device-extension';

@@ -1,4 +1,4 @@
-import { generatorUrlToFile } from '@/platform/files/read-file';
+import { generatorUrlToFile } from '@/platform/files/address-to-file';
 import { logger } from '@/platform/logger';
 import { checkCanvases } from '../../document/check-canvases';
 import { readFile } from '../../document/project-file';

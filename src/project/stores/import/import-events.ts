@@ -2,7 +2,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { gtmImportFile, gtmImportLayerCount } from '@/platform/analytics/application-events';
 import { withUsageClient } from '@/platform/analytics/usage-client';
-import { basename } from '@/platform/files/read-file';
+import { basename } from '@/platform/files/file-names';
 import type { OpenImageOptions } from './requests';
 
 export const nameOf = (file: File | string) => (typeof file === 'string' ? basename(file) : file.name);

@@ -3,7 +3,7 @@ import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { fileHelper, isInBrowser, makeFilePath, appDataPath } from '@/platform/bridge';
 import { openFileDialog } from '@/platform/files/open-file-dialog';
 import { pathOfFile, placeOfFile } from '@/platform/files/path-of-file';
-import { basename } from '@/platform/files/read-file';
+import { basename } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
 import { useMessageStore, type MessageType } from '@/platform/message-store';
 import { OpenProjectsManager } from '@/platform/open-projects';
