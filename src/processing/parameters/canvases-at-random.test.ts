@@ -14,9 +14,7 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { walkHistory } from '@/project/testing/walk-history';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
-import { createMachine } from '../testing/scripted-machine';
-import { DataSourceManage } from './data-source-manage';
-import type { ProcessingDataSource } from './processing-data-source';
+import { connectMachine } from '../testing/connect-machine';
 import { useDataSource } from './use-data-source';
 
 const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
@@ -44,9 +42,7 @@ const materialOf = (id: number, strength: number) => ({
 /** A project with its forms, a machine and two materials that recommend something. */
 async function openProject() {
   const editor = await openEditor();
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
-  const source: ProcessingDataSource = DataSourceManage.dataSource!;
+  const { machine, source } = connectMachine();
   const recommended = transformMaterialData({
     identifier: 'Marlo',
     power: [10, 20],
@@ -61,7 +57,6 @@ async function openProject() {
   };
   const setMaterialData = (id: unknown) => handToCanvas(id, {});
   Object.assign(neighbours, {
-    device: { ext: machine, dataSource: source, currentInstanceId: 'one' },
     materials: {
       materialList: materials,
       localMaterial: materials,

@@ -14,13 +14,12 @@ import { generateKVXHtmlString } from '@/project/clipboard/q-clipboard';
 import { renderClipboardText } from '@/project/clipboard/render-clipboard';
 import { buildDocument, visibleCanvases } from '@/project/document/live-document';
 import { useOperationStore } from '@/project/history/operation-store';
-import { neighbours } from '@/project/neighbours';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { copyParameters } from '@/project/stores/editor/copied-parameters';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import { inRandomRounds } from '../../../tests/helpers/random';
-import { createMachine } from '../testing/scripted-machine';
+import { connectMachine } from '../testing/connect-machine';
 import { DataSourceManage } from './data-source-manage';
 
 const stops = [
@@ -84,9 +83,7 @@ const parameters = () => DataSourceManage.dataSource!;
 async function open(): Promise<void> {
   editor = await openEditor('life', false);
   Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
-  neighbours.device = { ext: machine, dataSource: parameters() as never, currentInstanceId: 'one' };
+  connectMachine();
   await editor.initEditor();
 }
 

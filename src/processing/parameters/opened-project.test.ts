@@ -3,22 +3,19 @@ import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { expect, it } from 'vitest';
 import { transformMaterialData } from '@/platform/transform-material-data';
-import { QCanvasManager } from '@/project/canvases/registry';
 import { neighbours } from '@/project/neighbours';
 import { takeSettings } from '@/project/open/load-machine';
 import { openEditor } from '@/project/testing/open-editor';
 import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-import { createMachine } from '../testing/scripted-machine';
-import { DataSourceManage } from './data-source-manage';
+import { connectMachine } from '../testing/connect-machine';
 
 const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
 const { VECTOR_ENGRAVING } = PROCESSING_TYPE;
 
 it('takes for each canvas what its material recommends for its own mode', async () => {
   await openEditor();
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
+  const { machine, source } = connectMachine();
   const row = (mode: string, power: number) => ({
     deviceMode: { code: 'Marlo' },
     processingMode: { code: mode },
@@ -31,9 +28,7 @@ it('takes for each canvas what its material recommends for its own mode', async 
   const transformParams = { identifier: 'Marlo', power: 20, defaultElementValues: machine.elementDataValues };
   // The first canvas isn't shown yet.
   const inWords = transformMaterialData({ ...transformParams, deviceMode: LASER_PLANE, materialList: [bamboo] });
-  const dataSource = DataSourceManage.dataSource as never;
   Object.assign(neighbours, {
-    device: { ext: machine, dataSource, currentInstanceId: 'one' },
     materials: { localMaterial: [bamboo], materialList: inWords, transformParams, updateLocalMaterial: () => {} },
   });
 
@@ -51,7 +46,7 @@ it('takes for each canvas what its material recommends for its own mode', async 
   await takeSettings(machine, { device: device as never, canvas, type: 'local' as never });
 
   const powers = Object.keys(modes).map(
-    id => DataSourceManage.dataSource!.data[id].displays.a.data[VECTOR_ENGRAVING].parameter.official!.power,
+    id => source.data[id].displays.a.data[VECTOR_ENGRAVING].parameter.official!.power,
   );
   expect(powers).toEqual([40, 40, 90]);
 });

@@ -21,7 +21,7 @@ const row = (type: string, values: object) => ({
   planType: { code: 'official' },
   ...values,
 });
-const plywood = {
+const STORED_PLYWOOD = {
   id: 7,
   channel: '/qarro/',
   thickness: 3,
@@ -40,14 +40,15 @@ const plywood = {
 const rect = (id: string, isFill = false): ElementSummary => ({ id, type: 'RECT', isFill });
 let machine: ScriptedMachine;
 let source: ProcessingDataSource;
-const convert = () =>
+/** In the machine's words. */
+const plywood = () =>
   transformMaterialData({
     identifier: 'Marlo',
     power: [10, 20],
     deviceMode: 'LASER_PLANE',
-    materialList: [plywood],
+    materialList: [STORED_PLYWOOD],
     defaultElementValues: machine.elementDataValues,
-  });
+  })[0];
 const partOf = (id: string) => {
   const element = source.getProcessingData()[id];
   return element.data[element.processingType];
@@ -76,7 +77,7 @@ describe('device values', () => {
     select(rect('a'), { id: 'b', type: 'BITMAP' });
     source.setProcessDataValues('speed', 90);
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     expect(source.currentModeData).toMatchObject({ material: 7, thickness: 3, airPressure: 2 });
     source.setDeviceFormValues('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
     expect(source.getDeviceFormValues()).toMatchObject({ mode: 'LASER_CYLINDER', material: 7, diameter: 30 });
@@ -112,7 +113,7 @@ describe('device values', () => {
   it('cuts with as many passes as before after a job on a conveyor, also copies and what was changed there', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     source.setProcessingType('a', VECTOR_ENGRAVING);
     source.setProcessDataValues('repeat', 3);
     source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_CONVEYOR_FEEDER);
@@ -139,7 +140,8 @@ describe('what a mode or machine can’t do', () => {
     source.setProcessDataValues('repeat', 4);
     source.setDeviceFormValues('mode', mode);
   };
-  const [cut, repeat] = [() => source.getProcessingData().a.processingType, () => activeBlockOf(partOf('a')).repeat];
+  const cut = () => source.getProcessingData().a.processingType;
+  const repeat = () => activeBlockOf(partOf('a')).repeat;
 
   const ways: Record<string, () => void> = {
     'a file': () => {
@@ -212,13 +214,13 @@ describe('what a mode or machine can’t do', () => {
 
 describe('materials', () => {
   it('reads the rows for this machine and power, and the fields that a material adds', () => {
-    const [material] = convert();
+    const material = plywood();
     expect(Object.keys(material.processingData!)).toEqual([VECTOR_CUTTING]);
     expect(material).toMatchObject({ image: 'a.png', airPressure: 2, kvxUsed: ['airPressure'] });
   });
 
   it('leaves the user the diameter that was measured, but takes its own along when it goes', () => {
-    const [material] = convert();
+    const material = plywood();
     const diameters = [{ ...material, id: 8, diameter: null }, material, { ...material, id: 8, diameter: null }].map(
       next => {
         source.setDeviceFormValues('material', next);
@@ -234,14 +236,14 @@ describe('materials', () => {
   it('recommends values, which any single change turns into the user’s own', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     expect(source.getProcessDataValues()).toMatchObject({ materialType: 'official', power: 90, speed: 8, repeat: 2 });
     source.setProcessDataValues('speed', 500);
     expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 90, speed: 500 });
     expect(partOf('a').parameter.official).toMatchObject({ speed: 8 });
 
-    const blue = convert()[0].processingData![VECTOR_CUTTING] as any[];
-    source.setProcessDataValues('materialType', { type: 'blue', data: blue[1] });
+    const [, blue] = plywood().processingData![VECTOR_CUTTING] as unknown[];
+    source.setProcessDataValues('materialType', { type: 'blue', data: blue });
     expect(partOf('a')).toMatchObject({ materialType: 'official', planType: 'blue' });
     source.setDeviceFormValues('material', { id: 0 });
     expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 70, speed: 4 });
@@ -251,7 +253,7 @@ describe('materials', () => {
   it('lets go of what the user’s own material has recommended, too, once another one speaks', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    const [material] = convert();
+    const material = plywood();
     const own = { id: 'mine', planType: 'official', power: 70, speed: 4 };
     const saying = (id: number, row: object) => ({ ...material, id, processingData: { [VECTOR_CUTTING]: [row] } });
     source.setDeviceFormValues('material', { ...saying(8, own), channel: '/user/' });
@@ -262,7 +264,7 @@ describe('materials', () => {
   });
 
   it('says it anew to what is copied to a canvas with another mode, but takes back nothing that was set on it', () => {
-    const [material] = convert();
+    const material = plywood();
     const inMode = (power: number) => ({ ...material, processingData: { [VECTOR_ENGRAVING]: [{ power, speed: 50 }] } });
     source.canvasId = 'two';
     source.setDeviceFormValues('mode', PROCESSING_MODE.LASER_CYLINDER);
@@ -283,7 +285,7 @@ describe('materials', () => {
   it('restores the recommendation from its square of the test card, and takes any other as own values', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     source.setMatrixParamFromOutside({ processingType: VECTOR_CUTTING, matrix: { power: 50, speed: 20 } });
     expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 50, speed: 20, repeat: 2 });
     source.setMatrixParamFromOutside({ processingType: VECTOR_CUTTING, matrix: { power: 90, speed: 8 } });
@@ -393,7 +395,7 @@ describe('elements', () => {
   it('gives copies on a canvas without material the values that were shown', () => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     source.setDisplays({
       sourceCanvasId: 'one',
       targetCanvasId: 'two',
@@ -408,7 +410,7 @@ describe('elements', () => {
     source.canvasId = 'two';
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     source.setProcessDataValues('power', 55);
     source.setDisplays({
       // The clipboard still holds something of the first canvas, which has no material.
@@ -426,7 +428,7 @@ describe('elements', () => {
   ])('takes from another project %s', (_, isOwnMachine, customize) => {
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     const copied = { machine: '', material: 7, displays: { far: structuredClone(source.getProcessingData().a) } };
     const displayJSONs = [{ ...rect('copy'), sourceId: 'far' }];
     source.setDisplays({ sourceCanvasId: 'far', targetCanvasId: 'two', displayJSONs, copied, isOwnMachine });
@@ -482,7 +484,7 @@ describe('another machine', () => {
   it('begins with its own values where a material has recommended others for the one before', () => {
     select(rect('a'), rect('b'));
     for (const id of ['a', 'b']) source.setProcessingType(id, VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     select(rect('b'));
     source.setProcessDataValues('power', 75);
     const cutter = createMachine('Cutter');
@@ -548,10 +550,10 @@ describe('another machine', () => {
 
   it('comes back to its own values, but works on what lies there now', () => {
     const machineParas = [row(VECTOR_CUTTING, { power: 44, laserPower: { code: '10' } })];
-    const acrylic = { ...plywood, id: 8, diameter: undefined, machineParas };
+    const acrylic = { ...STORED_PLYWOOD, id: 8, diameter: undefined, machineParas };
     select(rect('a'));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     source.setDeviceFormValues('diameter', 60);
     source.setDeviceFormValues('airPressure', 5);
     const left = source.whatIsLeft();
@@ -576,7 +578,7 @@ describe('another machine', () => {
     source.canvasManager = { getCanvas: () => canvas } as never;
     select(rect('a'), rect('b', true));
     source.setProcessingType('a', VECTOR_CUTTING);
-    source.setDeviceFormValues('material', convert()[0]);
+    source.setDeviceFormValues('material', plywood());
     source.setProcessDataValues('speed', 90);
     source.setDeviceFormValues('airPressure', 5);
     const before = structuredClone(source.data);

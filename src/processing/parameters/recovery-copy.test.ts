@@ -4,9 +4,7 @@ import '@/project/testing/database';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { delay } from '@/platform/async';
 import { useOperationStore } from '@/project/history/operation-store';
-import { neighbours } from '@/project/neighbours';
 import { announceChange } from '@/project/announce-change';
-import { QCanvasManager } from '@/project/canvases/registry';
 import { buildDocument, isProjectChanged, visibleCanvases } from '@/project/document/live-document';
 import { noteUnchanged } from '@/project/document/opened-document';
 import { flushProcessParameters } from '@/project/project-mirror';
@@ -18,8 +16,7 @@ import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';
 import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
-import { createMachine } from '../testing/scripted-machine';
-import { DataSourceManage } from './data-source-manage';
+import { connectMachine } from '../testing/connect-machine';
 import type { ProcessingDataSource } from './processing-data-source';
 import { useDataSource } from './use-data-source';
 
@@ -39,10 +36,7 @@ const select = (ids: string[]) => {
 
 beforeEach(async () => {
   editor = await openEditor(PROJECT, false);
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, parametersOf => announceChange({ parametersOf }));
-  source = DataSourceManage.dataSource!;
-  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
+  ({ source } = connectMachine(parametersOf => announceChange({ parametersOf })));
   await useProjectStorage().handleCreateProject({ id: PROJECT, name: 'Kept' });
   await editor.initEditor();
   forms = useDataSource();

@@ -5,25 +5,19 @@ import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { useMaterialOperation } from '@/project/history/material-operation';
 import { useOperationStore } from '@/project/history/operation-store';
-import { neighbours } from '@/project/neighbours';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-import { createMachine } from '../testing/scripted-machine';
-import { DataSourceManage } from './data-source-manage';
+import { connectMachine } from '../testing/connect-machine';
 import { useDataSource } from './use-data-source';
 import { inRandomRounds } from '../../../tests/helpers/random';
 
+const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
 const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
 
-/** With a machine, for which elements have parameters. */
 async function openProject() {
   const editor = await openEditor();
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
-  const source = DataSourceManage.dataSource!;
-  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
-  return { editor, source };
+  return { editor, ...connectMachine() };
 }
 
 it(
@@ -31,46 +25,43 @@ it(
   () =>
     inRandomRounds({ seed: 11, rounds: 1 }, async random => {
       const { editor, source } = await openProject();
-      const ids = ['a', 'b', 'c'];
-      editor.canvas!.importDisplayJSON(
-        ids.map(id => rectangle(id)),
-        { createNewID: false },
-      );
+      const canvas = editor.canvas!;
+      canvas.importDisplayJSON([rectangle('a'), rectangle('b'), rectangle('c')], { createNewID: false });
       source.canvasId = editor.currentId;
       const { deviceValues, deviceDataHandler, elementDataHandler, updateSelectedElements, updateFormData } =
         useDataSource();
       source.on('updateFormData', updateFormData);
-      const select = (chosen: string[]) => {
-        editor.canvas!.selectSpecDisplays(chosen);
-        updateSelectedElements(chosen.map(id => ({ id, type: 'RECT', isFill: false })));
+
+      const select = (ids: string[]) => {
+        canvas.selectSpecDisplays(ids);
+        updateSelectedElements(ids.map(id => ({ id, type: 'RECT', isFill: false })));
       };
-      select(ids);
-      const history = useOperationStore();
-      const begin = history.stackPointer;
+      const offered = () => source.getProcessingTypes({ mode: deviceValues.mode, imageType: 'VECTOR' });
+      const scheme = { type: SCHEME, data: { power: 7, speed: 70, repeat: 7 } };
+      const steps = [
+        () => select(random.pick([['a'], ['b'], ['b', 'c'], ['a', 'b', 'c']])),
+        () => canvas.updateDisplayObjectsAttributes({ x: random.below(200) }),
+        () => elementDataHandler('processingType', random.pick(offered()).value),
+        () => elementDataHandler(random.pick(['power', 'speed', 'repeat']), 1 + random.below(20)),
+        () => elementDataHandler('materialType', scheme),
+        () => elementDataHandler('processIgnore', random.chance()),
+        () => deviceDataHandler('mode', { value: random.pick([LASER_PLANE, LASER_CYLINDER]) }),
+      ];
       const record = () =>
         cloneDeep({
           mode: source.currentDeviceData.mode,
           displays: source.getProcessingData(),
-          drawn: editor.canvas!.getMultiDisplayJSON('all').sort((one, other) => one.id!.localeCompare(other.id!)),
+          drawn: canvas.getMultiDisplayJSON('all').sort((one, other) => one.id!.localeCompare(other.id!)),
         });
-      const start = record();
-      const offered = () => source.getProcessingTypes({ mode: deviceValues.mode, imageType: 'VECTOR' });
 
+      select(['a', 'b', 'c']);
+      const history = useOperationStore();
+      const begin = history.stackPointer;
+      const start = record();
       vi.useFakeTimers({ toFake: ['Date'] });
-      for (let step = 0; step < 500; step++) {
+      for (let count = 0; count < 500; count++) {
         vi.advanceTimersByTime(1000);
-        const kind = random.next();
-        if (kind < 0.2) select(random.pick([['a'], ['b'], ids, ['b', 'c']]));
-        else if (kind < 0.25) editor.canvas!.updateDisplayObjectsAttributes({ x: random.below(200) });
-        else if (kind < 0.4) elementDataHandler('processingType', random.pick(offered()).value);
-        else if (kind < 0.7) elementDataHandler(random.pick(['power', 'speed', 'repeat']), 1 + random.below(20));
-        else if (kind < 0.8)
-          elementDataHandler('materialType', { type: SCHEME, data: { power: 7, speed: 70, repeat: 7 } });
-        else if (kind < 0.9) elementDataHandler('processIgnore', random.chance());
-        else
-          deviceDataHandler('mode', {
-            value: random.pick([PROCESSING_MODE.LASER_PLANE, PROCESSING_MODE.LASER_CYLINDER]),
-          });
+        random.pick(steps)();
         await Promise.resolve();
       }
       vi.useRealTimers();
@@ -106,7 +97,7 @@ it('brings an element back with its own parameters when a mode set before it was
   await editor.editorAddCanvas();
   updateCanvasId(editor.currentId);
 
-  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
+  deviceDataHandler('mode', { value: LASER_CYLINDER });
   editor.canvas!.importCopyPasteData(cloneDeep(QCanvasManager.clipboardData.data), {});
   await vi.waitFor(() => expect(Object.keys(source.getProcessingData())).toHaveLength(1));
   const pasted = cloneDeep(source.getProcessingData());
@@ -127,11 +118,11 @@ it('cuts again what was cut when a mode that can’t was undone, made again and 
   updateCanvasId(editor.currentId);
   source.elements = [{ id: 'a', type: 'RECT', isFill: false }];
   source.setProcessingType('a', PROCESSING_TYPE.VECTOR_CUTTING);
-  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
+  deviceDataHandler('mode', { value: LASER_CYLINDER });
   await useOperationStore().undo();
   await useOperationStore().redo();
   expect(source.getProcessingData().a.processingType).toBe(PROCESSING_TYPE.VECTOR_ENGRAVING);
-  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_PLANE });
+  deviceDataHandler('mode', { value: LASER_PLANE });
   expect(source.getProcessingData().a.processingType).toBe(PROCESSING_TYPE.VECTOR_CUTTING);
 });
 
@@ -153,7 +144,7 @@ it('still knows what was measured when the mode for it was undone and made again
   const { editor, source } = await openProject();
   const { deviceDataHandler, updateCanvasId } = useDataSource();
   updateCanvasId(editor.currentId);
-  deviceDataHandler('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
+  deviceDataHandler('mode', { value: LASER_CYLINDER });
   deviceDataHandler('curve', 'a bowl');
   await useOperationStore().undo();
   expect(source.currentModeData.curve).toBeUndefined();
