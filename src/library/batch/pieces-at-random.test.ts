@@ -84,6 +84,49 @@ function change(canvas: QCanvas, random: Random): void {
   canvas.clearSelected();
 }
 
+type Table = ReturnType<typeof openTable>;
+
+/** What people do to a list of names. Answers the names that it has then. */
+function changeList(table: Table, names: readonly string[], random: Random): string[] {
+  const changed = [...names];
+  if (random.chance()) {
+    table.add();
+    changed.push(names[0]);
+  }
+  if (random.chance()) {
+    const row = random.below(changed.length);
+    changed[row] = random.pick(NAMES);
+    const cell = table.rows.value[row].cells.find(({ varID }) => varID === 'name')!;
+    if (cell.value !== changed[row]) table.setText(cell, row, changed[row]);
+  }
+  return changed;
+}
+
+/** The files of the template's own drawings are renewed each time. */
+async function expectOwnDrawings({ cells }: Table, { varList }: BatchTemplateData): Promise<void> {
+  for (const { varID, currentFile } of cells.value)
+    if (currentFile) expect(await currentFile.text()).toBe(varList.find(({ id }) => id === varID)!.sourceData!.svg);
+}
+
+const isText = ({ type }: ElementRecord) => type === 'TEXT';
+
+/** Each piece is like the template but for its name, and the wizard has shown it so. */
+async function expectPieces(data: BatchTemplateData, canvas: QCanvas, names: readonly string[]): Promise<void> {
+  const template = plain(canvas.exportCanvasJSON());
+  const { rows } = openTable(data);
+  const shown = await openTemplate(data);
+  const preview = createRowPreview(data);
+  for (const { templateId, order } of BatchTemplateService.getCompleteRows())
+    await BatchTemplateService.withRow(templateId, async (own, ids) => {
+      const piece = plain(own.exportCanvasJSON().filter(({ id }) => ids.includes(id!)));
+      expect(piece.filter(record => !isText(record))).toEqual(template.filter(record => !isText(record)));
+      expect(piece.find(isText)).toMatchObject({ text: names[order], angle: template.find(isText)!.angle });
+      await preview.show(rows.value[order].cells);
+      expect(plain(shown.exportCanvasJSON())).toEqual(piece);
+    });
+  BatchTemplateService.destroyToolCanvas();
+}
+
 it('makes each piece as the template is now, with the name of its row', { timeout: limitOf(30_000) }, async () => {
   vi.spyOn(fontManager(), 'preloadFontAndGlyphsForObjs').mockResolvedValue(undefined);
   Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
@@ -98,23 +141,12 @@ it('makes each piece as the template is now, with the name of its row', { timeou
     let sent: string[] | undefined;
     for (let series = 0; series < 4; series++) {
       const table = openTable(data);
-      for (const { varID, currentFile } of table.cells.value)
-        if (currentFile)
-          expect(await currentFile.text()).toBe(data.varList.find(({ id }) => id === varID)!.sourceData!.svg);
+      await expectOwnDrawings(table, data);
       if (sent && random.chance()) {
         await table.replace((await importLibFile({ variables: data.varList, isDir: true }))!.table);
         names = sent;
       }
-      if (random.chance()) {
-        table.add();
-        names = [...names, names[0]];
-      }
-      if (random.chance()) {
-        const row = random.below(names.length);
-        names = names.with(row, random.pick(NAMES));
-        const cell = table.rows.value[row].cells.find(({ varID }) => varID === 'name')!;
-        if (cell.value !== names[row]) table.setText(cell, row, names[row]);
-      }
+      names = changeList(table, names, random);
       data.saveLastTableData();
       if (random.chance(0.3)) {
         folder.clear();
@@ -122,21 +154,7 @@ it('makes each piece as the template is now, with the name of its row', { timeou
         sent = names;
       }
       for (let count = random.below(4); count > 0; count--) change(canvas, random);
-
-      const template = plain(canvas.exportCanvasJSON());
-      const { rows } = openTable(data);
-      const shown = await openTemplate(data);
-      const preview = createRowPreview(data);
-      for (const { templateId, order } of BatchTemplateService.getCompleteRows())
-        await BatchTemplateService.withRow(templateId, async (own, ids) => {
-          const piece = plain(own.exportCanvasJSON().filter(({ id }) => ids.includes(id!)));
-          const isText = ({ type }: ElementRecord) => type === 'TEXT';
-          expect(piece.filter(record => !isText(record))).toEqual(template.filter(record => !isText(record)));
-          expect(piece.find(isText)).toMatchObject({ text: names[order], angle: template.find(isText)!.angle });
-          await preview.show(rows.value[order].cells);
-          expect(plain(shown.exportCanvasJSON())).toEqual(piece);
-        });
-      BatchTemplateService.destroyToolCanvas();
+      await expectPieces(data, canvas, names);
     }
     BatchTemplateService.delBatchTemplateData();
   });
