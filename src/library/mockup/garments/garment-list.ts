@@ -1,5 +1,7 @@
-import { drawBag, drawTop, type BagCut, type GarmentDrawing, type TopCut } from './garment-drawing';
+import { drawBag, type BagCut } from './bag-drawing';
+import type { GarmentDrawing } from './garment-drawing';
 import type { Colour, GarmentColours } from './render-garment';
+import { drawTop, type TopCut } from './top-drawing';
 
 export type GarmentSide = 'Front' | 'Back';
 

@@ -1,6 +1,7 @@
 import { serveWorker } from '@/workers/worker-shell';
+import type { CoverMaker } from './cover';
 import { garments, type GarmentSide } from './garment-list';
-import { renderGarment, type CoverMaker } from './render-garment';
+import { renderGarment } from './render-garment';
 
 export interface GarmentRequest {
   modelId: string;
