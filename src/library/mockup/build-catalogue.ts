@@ -33,6 +33,19 @@ function measure({ pxToMm: scale, dimension = {} }: ModelRow): Pick<CatalogueIte
   return { ...(Number.isFinite(pxToMm) && { pxToMm }), ...(dimensionInfos.length && { dimensionInfos }) };
 }
 
+const describe = (row: ModelRow): Omit<CatalogueItem, 'thumbnailImg'> => {
+  const { modelId, side = '', size = '', uuid, isDefaultSize } = row;
+  return {
+    type: 'model',
+    id: uuid || [modelId, side, size].filter(Boolean).join('_'),
+    name: modelId,
+    side,
+    size,
+    isDefaultSize: isDefaultSize.toUpperCase() === 'TRUE',
+    ...measure(row),
+  };
+};
+
 type Files = Partial<Record<string, Resource>>;
 
 /** File names are made of three parts: the name, the kind and the ending. */
@@ -65,7 +78,7 @@ export async function buildCatalogue(
   }
 
   const build = async (row: ModelRow, index: number): Promise<CatalogueItem | undefined> => {
-    const { modelId, side = '', size = '', uuid, isDefaultSize } = row;
+    const { modelId, side = '', size = '' } = row;
     const root = normalise(`${ROOT}/${modelId.slice(0, 2)}/${modelId.slice(2)}`);
     const directory = normalise([root, side, size].filter(Boolean).join('/'));
     const folder = folders.get(directory);
@@ -78,20 +91,8 @@ export async function buildCatalogue(
     if (!modelImg) debug('Model image is missing', directory);
     if (!sceneImg) debug('Scene image is missing', directory);
     if (!thumbnailImg) debug('Thumbnail image is missing', directory);
-    const item: CatalogueItem = {
-      type: 'model',
-      id: uuid || [modelId, side, size].filter(Boolean).join('_'),
-      name: modelId,
-      modelImg,
-      sceneImg,
-      displacementImg,
-      thumbnailImg: thumbnailImg ?? '',
-      side,
-      size,
-      isDefaultSize: isDefaultSize.toUpperCase() === 'TRUE',
-      ...((await resolve(files.data)) as object | undefined),
-      ...measure(row),
-    };
+    const pictures = { modelImg, sceneImg, displacementImg, thumbnailImg: thumbnailImg ?? '' };
+    const item = { ...describe(row), ...pictures, ...((await resolve(files.data)) as object | undefined) };
     debug(item);
     return item;
   };
