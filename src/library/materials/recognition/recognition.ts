@@ -1,34 +1,24 @@
-import { nextTick } from 'vue';
-import { gtmQrMaterialResultApply } from '@/platform/analytics/editor-events';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { getSupportModeList } from '@/platform/materials';
 import type { Material } from '@/protocol/materials';
 import { useMessageStore } from '@/platform/message-store';
-import { getKvxFrontConfig, getMaterialsByIds } from '@/platform/services/materials-service';
+import { getMaterialsByIds } from '@/platform/services/materials-service';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { deviceValues } from '@/project/device-values';
 import { useOperationStore } from '@/project/history/operation-store';
 import { areJobScreensShown } from '@/project/job-screens';
-import { neighbours } from '@/project/neighbours';
 import { HistoryEventEmitterType } from '@/project/history/names';
+import { readAllowedWays, type AllowedWays } from './allowed-ways';
+import { applyMaterial } from './apply-material';
 import type { RecognitionState } from './recognition-state';
 import { findMaterial, type Materials } from './find-material';
 
-const MATERIAL_CR_KEY = 'material-cr';
-const MATERIAL_CR_UN_SUPPORT_DEVICE_KEY = 'material-cr-unsupport-device';
-const MATERIAL_QR_KEY = 'material-qr';
-const MATERIAL_QR_UN_SUPPORT_DEVICE_KEY = 'material-qr-unsupport-device';
 const MATERIAL_IDENTITY_LOADING_KEY = 'material_identity_loading_key';
 
 const LONGEST_RUN = 120_000;
-const EFFECT_TIME = 5000;
-
-/** The front configuration's values by key. */
-type FrontConfig = Record<string, any>;
-
 /** Finds out from a picture of the machine's bed which material lies there. */
 export function recognition(state: RecognitionState, materials: Materials) {
   const { recognitionMaterialStatus: status } = state;
@@ -45,90 +35,10 @@ export function recognition(state: RecognitionState, materials: Materials) {
     status.value = 'idle';
   }
 
-  // ---- what the maker's service allows
-
-  let isQRRecognitionEnabled = false;
-  let isCRRecognitionEnabled = false;
-
-  async function readFrontConfig(): Promise<void> {
-    const keys = [
-      MATERIAL_CR_KEY,
-      MATERIAL_CR_UN_SUPPORT_DEVICE_KEY,
-      MATERIAL_QR_KEY,
-      MATERIAL_QR_UN_SUPPORT_DEVICE_KEY,
-    ];
-    try {
-      const config = ((await getKvxFrontConfig({ key: keys.join(',') })) ?? {}) as FrontConfig;
-      logger.info('frontConfig', config);
-      const isOn = (key: string, excluded: string) =>
-        Boolean(config[key]?.open) && !((config[excluded] ?? []) as string[]).includes(materials.productID.value);
-      isQRRecognitionEnabled = isOn(MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY);
-      isCRRecognitionEnabled = isOn(MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY);
-    } catch (error) {
-      logger.error('获取前端配置失败', error);
-    }
-  }
-
+  /** What the service has said last, should it not answer now. */
+  let allowed: AllowedWays = { byCode: false, byLook: false };
   const { getMaterialByQrCode, getMaterialByImg, findByKeys } = findMaterial(state, materials);
-
-  // ---- applying what was found
-
-  /** Gives the mode that it has switched to, true when none was needed, false when the machine has none for it. */
-  async function applyMaterialAdjustProcessingMode(record: Material): Promise<string | boolean> {
-    const supported = getSupportModeList(record, materials.productID.value);
-    const isFit = supported.includes(String(deviceValues.mode));
-    const offered = neighbours.device.ext?.processingModes ?? [];
-    const mode = isFit ? undefined : supported.find(name => offered.some(({ value }) => value === name));
-    if (!isFit && !mode) {
-      useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'v2_4.materials_try_recognizing' });
-      return false;
-    }
-    if (mode) {
-      materials.setDeviceFormValues.value?.('mode', { value: mode });
-      // The canvas takes its present material along to the new mode first.
-      await nextTick();
-      await nextTick();
-    }
-    materials.importProjectMaterial([record]);
-    materials.updateMaterial(record.id);
-    gtmQrMaterialResultApply(1);
-    return mode ?? true;
-  }
-
-  /** Takes back what was just done, as long as nothing else has been done since. */
-  function undoOfLast(steps: number): () => Promise<void> {
-    const history = useOperationStore();
-    const applied = () => history.operationStack.slice(0, history.stackPointer);
-    const own = applied().slice(-steps);
-    return async () => {
-      for (const step of own.reverse()) {
-        if (applied().at(-1) !== step) return;
-        await history.undo();
-      }
-    };
-  }
-
-  async function applyAtOnce(record: Material): Promise<void> {
-    const stepsBefore = useOperationStore().stackPointer;
-    const result = await applyMaterialAdjustProcessingMode(record);
-    if (!result) return;
-    const hasSwitched = typeof result === 'string';
-    const undo = undoOfLast(useOperationStore().stackPointer - stepsBefore);
-    useMessageStore().pushMessage({
-      type: 'success',
-      options: { keepAliveOnHover: true },
-      render: {
-        textI18nKey: hasSwitched ? 'v2_7.settings_recommended_material' : 'v2_7.settings_recommended_material_2',
-        link: { labelI18nKey: 'v2_4.undo', onClick: undo },
-      },
-    });
-    state.isShowSwitchMaterialEffect.value = true;
-    state.isShowSwitchModeEffect.value = hasSwitched;
-    setTimeout(() => {
-      state.isShowSwitchMaterialEffect.value = false;
-      state.isShowSwitchModeEffect.value = false;
-    }, EFFECT_TIME);
-  }
+  const { applyMaterialAdjustProcessingMode, applyAtOnce } = applyMaterial(state, materials);
 
   /** True when the codes have led to something, and the look of the material doesn't matter any more. */
   async function followKeys(keys: string[], current: unknown, signal: AbortSignal): Promise<boolean> {
@@ -168,10 +78,10 @@ export function recognition(state: RecognitionState, materials: Materials) {
         await postMessageToMain(COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed);
       return;
     }
-    const codes = isQRRecognitionEnabled
+    const codes = allowed.byCode
       ? getMaterialByQrCode(path).catch((error: unknown) => logger.error('=> QR codes', error))
       : undefined;
-    const look = isCRRecognitionEnabled
+    const look = allowed.byLook
       ? getMaterialByImg(path, materials.productID.value, signal)
       : Promise.resolve(undefined);
     // Heard of where it is waited for.
@@ -196,8 +106,8 @@ export function recognition(state: RecognitionState, materials: Materials) {
     const giveWay = () => cancelRecognitionMaterial();
     history.subscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
     try {
-      await readFrontConfig();
-      if (signal.aborted || !(isQRRecognitionEnabled || isCRRecognitionEnabled)) return;
+      allowed = (await readAllowedWays(materials.productID.value)) ?? allowed;
+      if (signal.aborted || !(allowed.byCode || allowed.byLook)) return;
       if (areJobScreensShown()) return;
       materials.selectedType.value = undefined;
       materials.confirmSelectedType.value = undefined;
