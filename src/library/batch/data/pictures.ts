@@ -32,7 +32,7 @@ async function drawLikenesses(drawing: Content): Promise<Likenesses> {
 }
 
 const known = new WeakMap<Content, Promise<Likenesses>>();
-function take(content: Content, place: keyof typeof workers): Promise<Likenesses> {
+function likenessesOf(content: Content, place: keyof typeof workers): Promise<Likenesses> {
   const likenesses =
     known.get(content) ??
     (isDrawing(content) ? drawLikenesses(content) : workers[place].ask<Likenesses>('reduce', content));
@@ -57,15 +57,15 @@ export async function takeSmallPicture(content: Content, isWanted: () => boolean
   if (!known.has(content)) {
     await new Promise<void>(resolve => {
       waiting.push(async () => {
-        if (isWanted()) await take(content, 'table').catch(() => {});
+        if (isWanted()) await likenessesOf(content, 'table').catch(() => {});
         resolve();
       });
       void work();
     });
     if (!isWanted()) return undefined;
   }
-  return readContentText((await take(content, 'table')).small);
+  return readContentText((await likenessesOf(content, 'table')).small);
 }
 /** For what is looked at now. */
 export const takeLargePicture = async (content: Content): Promise<string> =>
-  readContentText((await take(content, 'view')).large);
+  readContentText((await likenessesOf(content, 'view')).large);

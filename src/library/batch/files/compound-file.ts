@@ -15,8 +15,11 @@ function readEntries(bytes: Uint8Array, size: number): number[][] {
   /** Follows a chain until it ends or comes back. */
   const follow = (first: number, next: (sector: number) => number) => {
     const chain = new Set<number>();
-    for (let sector = first; sector <= LAST_SECTOR && start(sector) < bytes.length && !chain.has(sector);)
-      sector = (chain.add(sector), next(sector));
+    let sector = first;
+    while (sector <= LAST_SECTOR && start(sector) < bytes.length && !chain.has(sector)) {
+      chain.add(sector);
+      sector = next(sector);
+    }
     return [...chain];
   };
   const perSector = size / 4;

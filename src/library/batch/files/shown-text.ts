@@ -39,34 +39,42 @@ function showEra(raw: string, calendar: string, time: number): string {
   return raw.length === 2 ? text.slice(0, 1) : text;
 }
 
-function showDate(format: string, day: number, { numfmt, locale }: Reader): string {
+function showMonth(locale: string, time: number): string | undefined {
+  const beside = new Intl.DateTimeFormat(locale, { day: 'numeric', month: 'long', timeZone: 'UTC' });
+  return beside.formatToParts(time).find(({ type }) => type === 'month')?.value;
+}
+
+/** How a date is written: in the language that its format names, else as the reader's system does it. */
+function readLanguage(tokens: ReturnType<typeof Formats.tokenize>, { numfmt, locale }: Reader) {
+  const markOf = (known: string | number) => numfmt.getLocale(known)?.format?.dateSep ?? '/';
+  const named = String(tokens.find(({ type }) => type === numfmt.TOKEN_LOCALE)?.value ?? '');
+  const given = parseInt(/-[\da-f]*?([\da-f]{1,4})$/i.exec(named)?.[1] ?? '0', 16);
+  // In the last ten bits; before them stands the country.
+  const language = given & 0x3ff;
+  if (!language) {
+    const calendar = Object.values(ERAS).find(known => locale.startsWith(known.replace(/-u.*/, '')));
+    return { mark: markOf(locale), months: locale, calendar };
+  }
+  const code = numfmt.getLocale(given) ? given : language | 0x400;
+  return { code, mark: markOf(code), months: BENT_MONTHS[language], calendar: ERAS[code] };
+}
+
+function showDate(format: string, day: number, reader: Reader): string {
+  const { numfmt, locale } = reader;
   const options = { locale, throws: false };
   const known = SYSTEM_FORMATS[format];
   if (known) return numfmt.format(numfmt.getFormatFromId(known, locale) ?? format, day, options);
   const tokens = numfmt.tokenize(format);
-  const named = String(tokens.find(({ type }) => type === numfmt.TOKEN_LOCALE)?.value ?? '');
-  const given = parseInt(/-[\da-f]*?([\da-f]{1,4})$/i.exec(named)?.[1] ?? '0', 16);
-  // The last ten bits, before them stands the country. Without them the system's own form is meant.
-  const language = given & 0x3ff;
-  const code = numfmt.getLocale(given) ? given : language | 0x400;
-  // A slash stands for the mark between the parts of a date.
-  const mark = numfmt.getLocale(language ? code : locale)?.format?.dateSep ?? '/';
-  const tag = language ? BENT_MONTHS[language] : locale;
+  const { code, mark, months, calendar } = readLanguage(tokens, reader);
   const hasDay = tokens.some(({ type, raw }) => type === numfmt.TOKEN_DATETIME && /^d{1,2}$/i.test(raw));
   const [year, month, date] = numfmt.dateFromSerial(day) as number[];
   const time = Date.UTC(year, month - 1, date);
-  const showMonth = (): string | undefined => {
-    const names = new Intl.DateTimeFormat(tag, { day: 'numeric', month: 'long', timeZone: 'UTC' });
-    return names.formatToParts(time).find(({ type }) => type === 'month')?.value;
-  };
-  const calendar = language
-    ? ERAS[code]
-    : Object.values(ERAS).find(known => locale.startsWith(known.replace(/-u.*/, '')));
   const pattern = tokens.map(({ type, raw }) => {
+    // A slash stands for the mark between the parts of a date.
     if (type === numfmt.TOKEN_SLASH) return `"${mark}"`;
-    if (type === numfmt.TOKEN_LOCALE && language) return `[$-${code.toString(16)}]`;
+    if (type === numfmt.TOKEN_LOCALE && code) return `[$-${code.toString(16)}]`;
     if (calendar && /^(e+|g+)$/i.test(raw)) return `"${showEra(raw, calendar, time)}"`;
-    return tag && hasDay && /^mmmm$/i.test(raw) ? `"${showMonth()}"` : raw;
+    return months && hasDay && /^mmmm$/i.test(raw) ? `"${showMonth(months, time)}"` : raw;
   });
   return numfmt.format(pattern.join(''), day, options);
 }

@@ -10,7 +10,7 @@ import {
   type BatchRow,
   type BatchTable,
 } from '../data/table';
-import type { MeasuredContent } from '../files/import-files';
+import type { MeasuredContent } from '../files/read-content';
 import { ETableRowOrigin, IEntryType } from '../names';
 
 const MOST_ROWS = { [IEntryType.BATCH_PROCESSING]: 100, [IEntryType.BATCH_TEMPLATE]: 10 };
@@ -43,6 +43,24 @@ function copyCell(cell: BatchCell): BatchCell {
   return currentFile && cell.value
     ? withContent({ ...cell, id: crypto.randomUUID() }, currentFile, { width, height })
     : { ...cell };
+}
+
+/** A new row with the pictures of another one. */
+const copyForTexts = (source: BatchRow): BatchRow => ({
+  ...source,
+  data: source.data.map(cell => (hasFile(cell.type) ? copyCell(cell) : { ...cell, value: '', isOwn: false })),
+  origin: ETableRowOrigin.add,
+});
+
+/** The row with these texts from a column on. Those that meet a picture are passed over. */
+function fillTexts(row: BatchRow, column: number, texts: readonly string[]): BatchRow {
+  const targets = shownCells(row).slice(column, column + texts.length);
+  const byVariable = new Map(targets.map(({ varID }, index) => [varID, texts[index]]));
+  const fill = (cell: BatchCell): BatchCell => {
+    const value = hasFile(cell.type) ? undefined : byVariable.get(cell.varID);
+    return value === undefined ? cell : { ...cell, value, isOwn: false };
+  };
+  return { ...row, data: row.data.map(fill) };
 }
 
 /** The table on the screen: where the user is in it, and what can be done to it. Each change is one step. */
@@ -110,35 +128,19 @@ export function useBatchTable(data: BatchTemplateData) {
       }));
     },
 
-    /**
-     * Texts fill the cells from the active one on, and new rows below, with the selected row's pictures. Answers how many
-     * rows the table couldn't take.
-     */
+    /** Texts fill the cells from the active one on, and new rows below. Answers how many rows the table couldn't take. */
     paste(texts: readonly (readonly string[])[]): number {
-      const [row, column] = [selectedRow.value, Math.max(0, activeColumn.value)];
-      const known = rows.value.map(({ id }) => id);
+      const row = selectedRow.value;
+      const column = Math.max(0, activeColumn.value);
       const taken = texts.slice(0, maxRow - row);
+      const known = rows.value.map(({ id }) => id);
       const fillIn = (table: BatchTable) => {
         const source = table.get(known[row])!;
-        taken.forEach((line, index) => {
+        for (const [index, line] of taken.entries()) {
           const id = known[row + index] ?? crypto.randomUUID();
-          const old = table.get(id) ?? {
-            ...source,
-            order: table.size,
-            data: source.data.map(cell => (hasFile(cell.type) ? copyCell(cell) : { ...cell, value: '', isOwn: false })),
-            origin: ETableRowOrigin.add,
-          };
-          const pasted = new Map(
-            shownCells(old)
-              .slice(column)
-              .map((cell, place) => [cell.varID, line[place]]),
-          );
-          const fill = (cell: BatchCell): BatchCell => {
-            const value = hasFile(cell.type) ? undefined : pasted.get(cell.varID);
-            return value === undefined ? cell : { ...cell, value, isOwn: false };
-          };
-          table.set(id, { ...old, data: old.data.map(fill) });
-        });
+          const filled = table.get(id) ?? { ...copyForTexts(source), order: table.size };
+          table.set(id, fillTexts(filled, column, line));
+        }
       };
       // Whoever pastes a mended list may have it in another order: what is made is in other rows then.
       change(fillIn, taken.length > 1 && data.isSeries);
