@@ -253,6 +253,8 @@ export class SomeoneAtWork {
 
   set(name: string, value: unknown): void {
     if (this.project.connector.isTjDevice) throw new NotOffered('a printer has one way of processing');
-    this.project.forms.elementDataHandler(name, value);
+    const { elementValues, elementDataHandler } = this.project.forms;
+    if (!(name in elementValues)) throw new NotOffered(name);
+    elementDataHandler(name, value);
   }
 }
