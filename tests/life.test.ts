@@ -193,11 +193,11 @@ describe('one running application', () => {
 
   it('asks once when the tab bar hangs at the closing of the window, and brings it back', async () => {
     const bar = await app.view('common');
-    bar
-      .evaluate(() => {
+    await bar.evaluate(() => {
+      setTimeout(() => {
         for (;;);
-      })
-      .catch(() => {});
+      });
+    });
     await app.page.evaluate(() => document.body.click());
     for (let tries = 0; tries < 2; tries++) await app.page.close({ runBeforeUnload: true });
     await app.page.waitForSelector('.question');
