@@ -27,6 +27,7 @@ export default {
   ignoreFiles: [
     'src/canvas/model/plugin-messenger.ts',
     'src/canvas/tools/view/button-group.ts',
+    'src/geometry/overlapping-intervals.ts',
     'src/geometry/scanline-spans.ts',
     'src/imaging/posterize.ts',
     'src/processing/panel/placeholder.vue',

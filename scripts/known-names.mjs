@@ -8,7 +8,7 @@ const known = {
     toPathObjects`,
   geometry: `
     PATH_SHAPE_TYPE anglesParallel boundsDiagonal boundsToLocal directionAngle distanceBetween getRelativeMatrix
-    groupOverlappingIntervals hasAnyKey isArcDegenerate isNonEmptyRect multiplyMatrices nearlyEqual offsetPathString
+    isArcDegenerate isNonEmptyRect multiplyMatrices nearlyEqual offsetPathString
     pointsCoincide rotateToAngleMatrix rotatedRectOrigin roundTo samePoint samePointArray shapeContainsRect
     withCurveSetting`,
   project: `

@@ -1,7 +1,7 @@
 import createClipper from 'clipper2-wasm/dist/es/clipper2z.js';
 import clipperUrl from 'clipper2-wasm/dist/es/clipper2z.wasm?url';
 import { combinePaths, type BoolPathInfo } from '@/workers/path-boolean';
-import { PATH_VERB, type LibraryCommand } from '../../src/geometry/path-kit';
+import { PATH_VERB, type LibraryCommand } from '../../src/geometry/library-commands';
 
 // The union of 1,000 circles of 64 points, half of them touching others.
 

@@ -26,6 +26,12 @@ export class Bounds {
     if (y > this.maxY) this.maxY = y;
   }
 
+  /** Points as x0, y0, x1, y1, … */
+  addPoints(points: ArrayLike<number>): this {
+    for (let i = 0; i + 1 < points.length; i += 2) this.add(points[i], points[i + 1]);
+    return this;
+  }
+
   addPoint(point: PointLike, matrix?: Matrix): void {
     if (!matrix) this.add(point.x, point.y);
     else
@@ -55,6 +61,10 @@ export class Bounds {
     this.add(a * x1 + c * y0 + tx, b * x1 + d * y0 + ty);
     this.add(a * x1 + c * y1 + tx, b * x1 + d * y1 + ty);
     this.add(a * x0 + c * y1 + tx, b * x0 + d * y1 + ty);
+  }
+
+  contains(x: number, y: number): boolean {
+    return x >= this.minX && x <= this.maxX && y >= this.minY && y <= this.maxY;
   }
 
   /** The box as a rectangle; an empty one is 0 × 0 at the origin. */

@@ -17,6 +17,11 @@ export function cubicAt(t: number, p0: number, p1: number, p2: number, p3: numbe
   return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
 }
 
+export function quadraticAt(t: number, p0: number, p1: number, p2: number): number {
+  const u = 1 - t;
+  return u * u * p0 + 2 * u * t * p1 + t * t * p2;
+}
+
 /** Control value of the cubic curve that is the same as a quadratic one, beside one of its ends. */
 export function cubicControl(end: number, quadraticControl: number): number {
   return end + ((quadraticControl - end) * 2) / 3;

@@ -1,7 +1,5 @@
 import { isClosedContour } from './closed';
 
-export { isClosedContour };
-
 /** The list itself when it can draw dashes: numbers from 0 on that don't all vanish. Otherwise an empty list. */
 export function validDashArray(list: readonly number[] | null | undefined): number[] {
   if (!Array.isArray(list) || !list.length) return [];
@@ -35,6 +33,55 @@ function outlinePoints(points: ArrayLike<number>, closed: boolean): number[] {
   return [x, y, ...result, x, y];
 }
 
+const lengthOf = (pattern: readonly number[]) => pattern.reduce((sum, length) => sum + length, 0);
+
+/** Goes along a pattern, from dash to gap to dash. */
+class PatternWalk {
+  private index = 0;
+  /** How much of the present dash or gap lies behind. */
+  private done: number;
+
+  constructor(
+    private readonly pattern: readonly number[],
+    offset: number,
+  ) {
+    const total = lengthOf(pattern);
+    this.done = ((offset % total) + total) % total;
+    while (this.left <= 0 && this.done > 0) {
+      this.done -= pattern[this.index];
+      this.index = (this.index + 1) % pattern.length;
+    }
+  }
+
+  get isDash(): boolean {
+    return this.index % 2 === 0;
+  }
+
+  get isDot(): boolean {
+    return this.pattern[this.index] === 0;
+  }
+
+  /** How much of the present dash or gap is still to come. */
+  get left(): number {
+    return this.pattern[this.index] - this.done;
+  }
+
+  goOn(length: number): void {
+    this.done += length;
+  }
+
+  next(): void {
+    this.done = 0;
+    this.index = (this.index + 1) % this.pattern.length;
+  }
+}
+
+function lineLength(line: readonly number[]): number {
+  let sum = 0;
+  for (let i = 2; i < line.length; i += 2) sum += Math.hypot(line[i] - line[i - 2], line[i + 1] - line[i - 1]);
+  return sum;
+}
+
 /**
  * Cuts a polyline x0, y0, x1, y1, … into its dashes, which bend with it. Offsets and lists of odd length count as in
  * SVG; without a valid dash list the whole outline is one dash.
@@ -44,26 +91,16 @@ export function dashPolyline(
   { dashArray, dashOffset = 0, closed = false }: DashOptions,
 ): number[][] {
   if (points.length < 4) return [];
-  let pattern = validDashArray(dashArray);
-  const line = pattern.length ? outlinePoints(points, closed) : Array.from(points);
-  if (!pattern.length) return [line];
-  if (pattern.length % 2) pattern = [...pattern, ...pattern];
-
-  const total = pattern.reduce((sum, length) => sum + length, 0);
-  let lineLength = 0;
-  for (let i = 2; i < line.length; i += 2) lineLength += Math.hypot(line[i] - line[i - 2], line[i + 1] - line[i - 1]);
+  const given = validDashArray(dashArray);
+  if (!given.length) return [Array.from(points)];
+  const line = outlinePoints(points, closed);
+  const pattern = given.length % 2 ? [...given, ...given] : given;
   // Also when the length is no number, as with coordinates beyond all numbers.
-  if (!((lineLength / total) * pattern.length <= MAX_DASHES * 2)) return [line];
+  if (!((lineLength(line) / lengthOf(pattern)) * pattern.length <= MAX_DASHES * 2)) return [line];
 
-  let index = 0;
-  let consumed = (((Number.isFinite(dashOffset) ? dashOffset : 0) % total) + total) % total;
-  while (consumed >= pattern[index] && consumed > 0) {
-    consumed -= pattern[index];
-    index = (index + 1) % pattern.length;
-  }
-
+  const walk = new PatternWalk(pattern, Number.isFinite(dashOffset) ? dashOffset : 0);
   const dashes: number[][] = [];
-  let dash = index % 2 ? [] : [line[0], line[1]];
+  let dash = walk.isDash ? [line[0], line[1]] : [];
   for (let i = 2; i < line.length; i += 2) {
     const fromX = line[i - 2];
     const fromY = line[i - 1];
@@ -72,23 +109,22 @@ export function dashPolyline(
     const dx = (line[i] - fromX) / length;
     const dy = (line[i + 1] - fromY) / length;
     let walked = 0;
-    while (length - walked >= pattern[index] - consumed) {
-      walked += pattern[index] - consumed;
-      consumed = 0;
+    while (length - walked >= walk.left) {
+      walked += walk.left;
       const x = fromX + dx * walked;
       const y = fromY + dy * walked;
-      if (index % 2) dash = [x, y];
+      if (!walk.isDash) dash = [x, y];
       else {
-        if (pattern[index] === 0) dash.push(x + dx * DOT_LENGTH, y + dy * DOT_LENGTH);
+        if (walk.isDot) dash.push(x + dx * DOT_LENGTH, y + dy * DOT_LENGTH);
         else dash.push(x, y);
         dashes.push(dash);
         dash = [];
       }
-      index = (index + 1) % pattern.length;
+      walk.next();
     }
     if (length > walked) {
-      consumed += length - walked;
-      if (index % 2 === 0) dash.push(line[i], line[i + 1]);
+      walk.goOn(length - walked);
+      if (walk.isDash) dash.push(line[i], line[i + 1]);
     }
   }
   if (dash.length >= 4) dashes.push(dash);

@@ -1,5 +1,5 @@
+import { PATH_VERB, type LibraryCommand } from './library-commands';
 import type { LibraryBox } from './path-kit';
-import { PATH_VERB, type LibraryCommand } from './path-verbs';
 
 export interface Boxed {
   box: LibraryBox;

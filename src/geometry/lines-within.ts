@@ -1,4 +1,5 @@
-type Flat = readonly number[];
+/** x0, y0, x1, y1, … */
+type Polyline = readonly number[];
 
 interface Edge {
   x1: number;
@@ -7,7 +8,50 @@ interface Edge {
   y2: number;
 }
 
-function edgesOf(area: readonly Flat[]): Edge[] {
+/** The straight way from one point of a line to the next; places on it are given as parts of it. */
+interface Way {
+  x: number;
+  y: number;
+  dx: number;
+  dy: number;
+}
+
+interface Options {
+  tolerance?: number;
+  /** Is asked before so many edges are looked at; `false` ends it all, and nothing comes back. */
+  spend?: (edges: number) => boolean;
+}
+
+/** The stretches of lines that lie within an area, whose contours leave holes where they overlap. */
+export function linesWithin(
+  lines: readonly Polyline[],
+  area: readonly Polyline[],
+  { tolerance = 1e-6, spend = () => true }: Options = {},
+): number[][] | undefined {
+  const edges = edgesOf(area);
+  const stretches: number[][] = [];
+  for (const line of lines) {
+    /** The one that the line is in. */
+    let open: number[] | undefined;
+    for (const way of waysOf(line)) {
+      const stops = [0, ...crossings(way, edges, tolerance), 1];
+      if (!spend(stops.length * edges.length)) return undefined;
+      for (let i = 1; i < stops.length; i++) {
+        const [from, to] = [stops[i - 1], stops[i]];
+        if (to - from < 1e-12) continue;
+        if (!isPartWithin(way, from, to, edges, tolerance)) {
+          open = undefined;
+          continue;
+        }
+        if (!open) stretches.push((open = pointAt(way, from)));
+        open.push(...pointAt(way, to));
+      }
+    }
+  }
+  return stretches;
+}
+
+function edgesOf(area: readonly Polyline[]): Edge[] {
   const edges: Edge[] = [];
   for (const contour of area)
     for (let i = 0, last = contour.length - 2; i < contour.length; last = i, i += 2) {
@@ -17,20 +61,18 @@ function edgesOf(area: readonly Flat[]): Edge[] {
   return edges;
 }
 
-/** On the edge counts as within: what runs along it is still seen. */
-function isWithin(x: number, y: number, edges: readonly Edge[], tolerance: number): boolean {
-  let isInside = false;
-  for (const { x1, y1, x2, y2 } of edges) {
-    const [dx, dy] = [x2 - x1, y2 - y1];
-    const t = Math.min(1, Math.max(0, ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy)));
-    if (Math.abs(x1 + t * dx - x) <= tolerance && Math.abs(y1 + t * dy - y) <= tolerance) return true;
-    if (y1 > y !== y2 > y && x < x1 + ((y - y1) / dy) * dx) isInside = !isInside;
+function* waysOf(line: Polyline): Generator<Way> {
+  for (let i = 2; i < line.length; i += 2) {
+    const [x, y] = [line[i - 2], line[i - 1]];
+    const [dx, dy] = [line[i] - x, line[i + 1] - y];
+    if (dx || dy) yield { x, y, dx, dy };
   }
-  return isInside;
 }
 
-/** Where the way from one point to another meets edges, or the ends of edges beside it, as parts of the way. */
-function crossings(x: number, y: number, dx: number, dy: number, edges: readonly Edge[], tolerance: number): number[] {
+const pointAt = ({ x, y, dx, dy }: Way, part: number): number[] => [x + part * dx, y + part * dy];
+
+/** Where a way meets edges, or the ends of edges beside it. */
+function crossings({ x, y, dx, dy }: Way, edges: readonly Edge[], tolerance: number): number[] {
   const found: number[] = [];
   const length = dx * dx + dy * dy;
   const reach = tolerance * Math.sqrt(length);
@@ -42,60 +84,39 @@ function crossings(x: number, y: number, dx: number, dy: number, edges: readonly
     const [ex, ey] = [x2 - x1, y2 - y1];
     const cross = dx * ey - dy * ex;
     if (Math.abs(cross) > 1e-12 * length) {
-      const t = ((x1 - x) * ey - (y1 - y) * ex) / cross;
-      const u = ((x1 - x) * dy - (y1 - y) * dx) / cross;
-      if (t > 0 && t < 1 && u >= -1e-9 && u <= 1 + 1e-9) found.push(t);
+      const onWay = ((x1 - x) * ey - (y1 - y) * ex) / cross;
+      const onEdge = ((x1 - x) * dy - (y1 - y) * dx) / cross;
+      if (onWay > 0 && onWay < 1 && onEdge >= -1e-9 && onEdge <= 1 + 1e-9) found.push(onWay);
     }
-    for (const [px, py] of [
+    for (const [endX, endY] of [
       [x1, y1],
       [x2, y2],
     ]) {
-      const t = ((px - x) * dx + (py - y) * dy) / length;
-      if (t > 0 && t < 1 && Math.abs((px - x) * dy - (py - y) * dx) <= reach) found.push(t);
+      const onWay = ((endX - x) * dx + (endY - y) * dy) / length;
+      if (onWay > 0 && onWay < 1 && Math.abs((endX - x) * dy - (endY - y) * dx) <= reach) found.push(onWay);
     }
   }
   return found.sort((one, other) => one - other);
 }
 
-/** Parts of a stretch. One that runs along an edge is near it everywhere, one that touches it only somewhere. */
+/** What runs along an edge is near it everywhere, what touches it only somewhere. */
 const PROBES = [0.5, 0.21, 0.83];
 
-interface Options {
-  tolerance?: number;
-  /** Is asked before so many edges are looked at; `false` ends it all, and nothing comes back. */
-  spend?: (edges: number) => boolean;
-}
+/** For a part of a way that meets no edge. */
+const isPartWithin = (way: Way, from: number, to: number, edges: readonly Edge[], tolerance: number): boolean =>
+  PROBES.every(probe => {
+    const [x, y] = pointAt(way, from + probe * (to - from));
+    return isWithin(x, y, edges, tolerance);
+  });
 
-/** The stretches of polylines x0, y0, x1, y1, … that lie within an area, whose contours leave holes where they overlap. */
-export function linesWithin(
-  lines: readonly Flat[],
-  area: readonly Flat[],
-  { tolerance = 1e-6, spend = () => true }: Options = {},
-): number[][] | undefined {
-  const edges = edgesOf(area);
-  const result: number[][] = [];
-  for (const line of lines) {
-    let stretch: number[] | undefined;
-    for (let i = 2; i < line.length; i += 2) {
-      const [x, y] = [line[i - 2], line[i - 1]];
-      const [dx, dy] = [line[i] - x, line[i + 1] - y];
-      if (!dx && !dy) continue;
-      const stops = [0, ...crossings(x, y, dx, dy, edges, tolerance), 1];
-      if (!spend(stops.length * edges.length)) return undefined;
-      for (let k = 1; k < stops.length; k++) {
-        const [from, to] = [stops[k - 1], stops[k]];
-        if (to - from < 1e-12) continue;
-        const isSeen = PROBES.every(part => {
-          const at = from + part * (to - from);
-          return isWithin(x + at * dx, y + at * dy, edges, tolerance);
-        });
-        if (!isSeen) stretch = undefined;
-        else {
-          if (!stretch) result.push((stretch = [x + from * dx, y + from * dy]));
-          stretch.push(x + to * dx, y + to * dy);
-        }
-      }
-    }
+/** On the edge counts as within: what runs along it is still seen. */
+function isWithin(x: number, y: number, edges: readonly Edge[], tolerance: number): boolean {
+  let isInside = false;
+  for (const { x1, y1, x2, y2 } of edges) {
+    const [dx, dy] = [x2 - x1, y2 - y1];
+    const nearest = Math.min(1, Math.max(0, ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy)));
+    if (Math.abs(x1 + nearest * dx - x) <= tolerance && Math.abs(y1 + nearest * dy - y) <= tolerance) return true;
+    if (y1 > y !== y2 > y && x < x1 + ((y - y1) / dy) * dx) isInside = !isInside;
   }
-  return result;
+  return isInside;
 }

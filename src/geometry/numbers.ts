@@ -18,18 +18,6 @@ export function nearlyEqual(a: number, b: number, tolerance = 0.000001): boolean
   return Math.abs(a - b) < tolerance;
 }
 
-/** Whether the object has at least one of the properties, given as names or dotted paths such as "style.fontSize". */
-export function hasAnyKey(object: unknown, paths: readonly string[]): boolean {
-  return paths.some(path => {
-    let value = object;
-    for (const key of path.split('.')) {
-      if (value === null || typeof value !== 'object' || !Object.hasOwn(value, key)) return false;
-      value = (value as Record<string, unknown>)[key];
-    }
-    return true;
-  });
-}
-
 export function degToRad(degrees: number): number {
   return (degrees * Math.PI) / 180;
 }
@@ -56,20 +44,4 @@ export function getObjBoundAngleFromGlobalAngle(angle: number, ratio: number): n
 
 export function getGlobalAngleFromObjBoundAngle(angle: number, ratio: number): number {
   return scaledAngle(angle, 1 / ratio);
-}
-
-export interface VisibleExtent {
-  width: number;
-  height: number;
-  scale: number;
-  pixelPerUnit: number;
-}
-
-/** Step of rulers and grid, in units, for what is visible. */
-export function chooseGridStep({ width, height, scale, pixelPerUnit }: VisibleExtent): number {
-  const extent = Math.min(width, height) / scale / pixelPerUnit;
-  if (extent <= 20) return 1;
-  if (extent <= 140) return 10;
-  if (extent <= 1000) return 100;
-  return extent <= 10000 ? 500 : 10000;
 }

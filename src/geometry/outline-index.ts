@@ -1,4 +1,5 @@
 import RBush from 'rbush';
+import { Bounds } from './bounds';
 import { polygonArea } from './points-and-rects';
 
 /** Points as x0, y0, x1, y1, …; the first one isn't repeated. */
@@ -16,15 +17,8 @@ export interface Box {
 }
 
 export const boxOf = ({ points }: Outline, index = 0): Box => {
-  const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity, index };
-  for (let at = 0; at < points.length; at += 2) {
-    const [x, y] = [points[at], points[at + 1]];
-    if (x < box.minX) box.minX = x;
-    if (x > box.maxX) box.maxX = x;
-    if (y < box.minY) box.minY = y;
-    if (y > box.maxY) box.maxY = y;
-  }
-  return box;
+  const { minX, minY, maxX, maxY } = new Bounds().addPoints(points);
+  return { minX, minY, maxX, maxY, index };
 };
 
 const SLICES = 256;

@@ -1,6 +1,6 @@
 import { Bounds } from './bounds';
 import type { CommandVisitor } from './command-list';
-import { cubicAt, cubicExtremes } from './cubics';
+import { cubicAt, cubicExtremes, quadraticAt } from './cubics';
 import type { MatrixLike } from './matrix';
 import { scanPathText } from './path-text';
 import { PathCommandWalker } from './path-walker';
@@ -15,7 +15,7 @@ function addCubicExtremes(p0: number, p1: number, p2: number, p3: number, add: (
 
 function addQuadraticExtreme(p0: number, p1: number, p2: number, add: (value: number) => void): void {
   const t = (p0 - p1) / (p0 - 2 * p1 + p2);
-  if (t > 0 && t < 1) add((1 - t) * (1 - t) * p0 + 2 * (1 - t) * t * p1 + t * t * p2);
+  if (t > 0 && t < 1) add(quadraticAt(t, p0, p1, p2));
 }
 
 export interface PathBoundsOptions {

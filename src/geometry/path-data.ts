@@ -1,38 +1,26 @@
 import { arcToCurves, isArcCommandDegenerate } from './arc';
 import { NODE_TOLERANCE } from './closed';
 import { CommandKind, CommandList, commandOf, type CommandVisitor } from './command-list';
+import { CommandMapper, type PathMatrixOptions } from './command-mapper';
 import type { CurveSettingsOptions } from './curve-settings';
+import { fromLibraryCommandList, toLibraryCommand, type LibraryCommand } from './library-commands';
+import type { MatrixLike } from './matrix';
+import { getPathBounds } from './path-bounds';
 import {
   ApproximateBoundsCollector,
   LineCommandsCollector,
   PathCommandStats,
   PointCounter,
   PointsCollector,
-} from './flatten';
-import type { MatrixLike } from './matrix';
-import { getPathBounds } from './path-bounds';
+} from './path-collectors';
 import type { PathCommand, PathConsumer } from './path-command';
 import { PathEditData } from './path-edit-data';
-import {
-  fromLibraryCommandList,
-  offsetCommands,
-  strokeCommands,
-  toLibraryCommand,
-  toStrokeOptions,
-  type LibraryCommand,
-  type PathFillRule,
-  type StrokeSettings,
-} from './path-kit';
-import {
-  CommandMapper,
-  PathStringWriter,
-  readPathText,
-  scanPathText,
-  type PathMatrixOptions,
-  type PathWriterOptions,
-} from './path-text';
+import type { PathFillRule } from './path-kit';
+import { readPathText, scanPathText } from './path-text';
 import { PathCommandWalker } from './path-walker';
+import { PathStringWriter, type PathWriterOptions } from './path-writer';
 import { addRoundRect } from './round-rect';
+import { offsetCommands, strokeCommands, toStrokeOptions, type StrokeSettings } from './stroke-commands';
 
 export interface PathDataOptions {
   /** Arcs become cubic curves when they are added. */

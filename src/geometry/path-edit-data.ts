@@ -3,7 +3,7 @@ import { NODE_TOLERANCE } from './closed';
 import { cubicControl } from './cubics';
 import type { PathCommand } from './path-command';
 import type { PathData } from './path-data';
-import { PathStringWriter, type PathWriterOptions } from './path-text';
+import { PathStringWriter, type PathWriterOptions } from './path-writer';
 import type { PointLike } from './point';
 
 export const PATH_CONTROL_POINT_TYPE = {

@@ -1,16 +1,10 @@
+import { PATH_VERB, type LibraryCommand } from './library-commands';
 import { Matrix, type MatrixLike } from './matrix';
 import type { PathConsumer } from './path-command';
 import { PathData } from './path-data';
-import {
-  getPathKit,
-  offsetCommands,
-  PATH_FILL_RULE,
-  PATH_VERB,
-  type LibraryCommand,
-  type LibraryPath,
-  type PathOffsetOptions,
-} from './path-kit';
+import { getPathKit, PATH_FILL_RULE, type LibraryPath } from './path-kit';
 import type { PointLike } from './point';
+import { offsetCommands, type PathOffsetOptions } from './stroke-commands';
 
 /** A path with its place, as boolean and outline operations pass it on. */
 export interface PathInfo {

@@ -1,95 +1,22 @@
-import { transformArcValues } from './arc';
 import type { CommandVisitor } from './command-list';
-import { Matrix, type MatrixLike } from './matrix';
 import type { PathCommand } from './path-command';
+
+const LOWER_CASE = 32;
+const CAPITAL_A = 65;
+const CAPITAL_L = 76;
 
 /** By the character code of the capital letter: long paths are read letter by letter, so no text is made of them. */
 const COMMANDS: ({ type: string; count: number } | undefined)[] = [];
 for (const [type, count] of Object.entries({ M: 2, L: 2, H: 1, V: 1, Q: 4, T: 2, C: 6, S: 4, A: 7, Z: 0 })) {
   COMMANDS[type.charCodeAt(0)] = { type, count };
 }
-const LOWER_CASE = 32;
-const POWERS_OF_TEN = Array.from({ length: 23 }, (_, exponent) => 10 ** exponent);
 
-/** Reads numbers of path text; `failed` tells that there was none at the position. */
-class NumberReader {
-  position = 0;
-  failed = false;
-
-  constructor(private readonly text: string) {}
-
-  skipBlanks(): number {
-    const { text } = this;
-    for (;;) {
-      const code = text.charCodeAt(this.position);
-      if (code === 32 || (code >= 9 && code <= 13) || code === 160 || code === 0xfeff) this.position++;
-      else return code;
-    }
-  }
-
-  skipSeparator(): number {
-    const code = this.skipBlanks();
-    if (code !== 44) return code;
-    this.position++;
-    return this.skipBlanks();
-  }
-
-  flag(): number {
-    const code = this.skipSeparator();
-    if (code !== 48 && code !== 49) {
-      this.failed = true;
-      return 0;
-    }
-    this.position++;
-    return code - 48;
-  }
-
-  number(): number {
-    let code = this.skipSeparator();
-    const { text } = this;
-    const start = this.position;
-    let at = start;
-    const negative = code === 45;
-    if (negative || code === 43) code = text.charCodeAt(++at);
-
-    let mantissa = 0;
-    let digits = 0;
-    let decimals = 0;
-    while (code >= 48 && code <= 57) {
-      mantissa = mantissa * 10 + code - 48;
-      digits++;
-      code = text.charCodeAt(++at);
-    }
-    if (code === 46) {
-      code = text.charCodeAt(++at);
-      while (code >= 48 && code <= 57) {
-        mantissa = mantissa * 10 + code - 48;
-        decimals++;
-        code = text.charCodeAt(++at);
-      }
-    }
-    if (digits + decimals === 0) {
-      this.failed = true;
-      return 0;
-    }
-    let exact = digits + decimals <= 15;
-    if (code === 101 || code === 69) {
-      let end = at + 1;
-      const sign = text.charCodeAt(end);
-      if (sign === 43 || sign === 45) end++;
-      const first = end;
-      while (text.charCodeAt(end) >= 48 && text.charCodeAt(end) <= 57) end++;
-      if (end > first) {
-        at = end;
-        exact = false;
-      }
-    }
-    this.position = at;
-    // Up to 15 digits, the quotient of two exact doubles is the nearest double to the decimal text.
-    if (!exact) return Number(text.slice(start, at));
-    const value = decimals ? mantissa / POWERS_OF_TEN[decimals] : mantissa;
-    return negative ? -value : value;
-  }
+/** Where a path stands, and where its contour began. */
+interface Pen {
+  x: number;
+  y: number;
+  startX: number;
+  startY: number;
 }
 
 /**
@@ -97,62 +24,27 @@ class NumberReader {
  * kept up to the last whole command.
  */
 export function scanPathText(text: string, visit: CommandVisitor): void {
-  const reader = new NumberReader(text);
+  const reader = new ValueReader(text);
   const reused: PathCommand[] = [];
+  const pen: Pen = { x: 0, y: 0, startX: 0, startY: 0 };
   let isFirst = true;
-  let x = 0;
-  let y = 0;
-  let startX = 0;
-  let startY = 0;
-
   for (;;) {
     const code = reader.skipBlanks();
     let capital = code & ~LOWER_CASE;
-    const kind = code >= 65 ? COMMANDS[capital] : undefined;
+    const kind = code >= CAPITAL_A ? COMMANDS[capital] : undefined;
     if (!kind || (isFirst && kind.type !== 'M')) return;
     isFirst = false;
     reader.position++;
-    const { type, count } = kind;
-    const relative = (code & LOWER_CASE) !== 0;
-
-    for (;;) {
-      const command = (reused[capital] ??= { type: COMMANDS[capital]!.type, values: new Array(count).fill(0) });
-      const { values } = command;
-      for (let i = 0; i < count; i++) {
-        values[i] = type === 'A' && (i === 3 || i === 4) ? reader.flag() : reader.number();
-      }
-      if (reader.failed) return;
-
-      if (relative) {
-        if (type === 'H') values[0] += x;
-        else if (type === 'V') values[0] += y;
-        else
-          for (let i = type === 'A' ? 5 : 0; i < count; i += 2) {
-            values[i] += x;
-            values[i + 1] += y;
-          }
-      }
-      if (type === 'H') x = values[0];
-      else if (type === 'V') y = values[0];
-      else if (type === 'Z') {
-        x = startX;
-        y = startY;
-      } else {
-        x = values[count - 2];
-        y = values[count - 1];
-      }
-      if (command.type === 'M') {
-        startX = x;
-        startY = y;
-        // Further pairs after a move are lines.
-        capital = 76;
-      }
+    do {
+      const { type, count } = COMMANDS[capital]!;
+      const command = (reused[capital] ??= { type, values: new Array<number>(count).fill(0) });
+      if (!reader.readValues(command)) return;
+      if (code & LOWER_CASE) makeAbsolute(command, pen);
+      follow(pen, command);
       visit(command);
-
-      if (!count) break;
-      const next = reader.skipBlanks();
-      if (!((next >= 48 && next <= 57) || (next >= 43 && next <= 46))) break;
-    }
+      // Further pairs after a move are lines.
+      if (type === 'M') capital = CAPITAL_L;
+    } while (kind.count && reader.isAtValue());
   }
 }
 
@@ -162,121 +54,137 @@ export function readPathText(text: string): PathCommand[] {
   return commands;
 }
 
-export interface PathMatrixOptions {
-  /** The matrix is taken relative to this one: it is followed by its inverse. */
-  relMat?: MatrixLike;
-  fractionPrecision?: number;
+function makeAbsolute({ type, values }: PathCommand, { x, y }: Pen): void {
+  if (type === 'H') values[0] += x;
+  else if (type === 'V') values[0] += y;
+  else
+    for (let i = type === 'A' ? 5 : 0; i < values.length; i += 2) {
+      values[i] += x;
+      values[i + 1] += y;
+    }
 }
 
-/** Maps and rounds the absolute commands that it is given one after the other, in place. */
-export class CommandMapper {
-  private x = 0;
-  private y = 0;
-  private startX = 0;
-  private startY = 0;
-  private readonly matrix: MatrixLike | undefined;
-  private readonly roundingFactor: number;
-
-  constructor(matrix?: MatrixLike | null, options?: PathMatrixOptions) {
-    if (matrix) this.matrix = options?.relMat ? Matrix.from(options.relMat).invert().append(matrix) : matrix;
-    const precision = options?.fractionPrecision;
-    this.roundingFactor = precision && Number.isFinite(precision) && precision > 0 ? 10 ** precision : 0;
+function follow(pen: Pen, { type, values }: PathCommand): void {
+  if (type === 'H') pen.x = values[0];
+  else if (type === 'V') pen.y = values[0];
+  else if (type === 'Z') {
+    pen.x = pen.startX;
+    pen.y = pen.startY;
+  } else {
+    pen.x = values[values.length - 2];
+    pen.y = values[values.length - 1];
   }
-
-  /** The mapped command; horizontal and vertical lines become plain ones. */
-  map(command: PathCommand): PathCommand {
-    if (this.matrix) command = this.transform(command, this.matrix);
-    if (this.roundingFactor) this.round(command);
-    return command;
-  }
-
-  private transform(command: PathCommand, matrix: MatrixLike): PathCommand {
-    if (command.type === 'H') command = { type: 'L', values: [command.values[0], this.y] };
-    else if (command.type === 'V') command = { type: 'L', values: [this.x, command.values[0]] };
-    const { type, values } = command;
-    const count = values?.length ?? 0;
-    if (!count) {
-      this.x = this.startX;
-      this.y = this.startY;
-      return command;
-    }
-    this.x = values[count - 2];
-    this.y = values[count - 1];
-    if (type === 'M') {
-      this.startX = this.x;
-      this.startY = this.y;
-    }
-    if (type === 'A') transformArcValues(values, matrix);
-    else
-      for (let i = 0; i < count; i += 2) {
-        const px = values[i];
-        const py = values[i + 1];
-        values[i] = matrix.a * px + matrix.c * py + matrix.tx;
-        values[i + 1] = matrix.b * px + matrix.d * py + matrix.ty;
-      }
-    return command;
-  }
-
-  private round({ type, values }: PathCommand): void {
-    const factor = this.roundingFactor;
-    const count = values?.length ?? 0;
-    for (let i = 0; i < count; i++) {
-      if (type !== 'A' || (i !== 3 && i !== 4)) values[i] = Math.round(values[i] * factor) / factor;
-    }
+  if (type === 'M') {
+    pen.startX = pen.x;
+    pen.startY = pen.y;
   }
 }
 
-/** Writes path commands as text, one after the other. */
-export class PathStringWriter {
-  private text = '';
-  private readonly cmdSeparator: string;
+// Character codes.
+const PLUS = 43;
+const COMMA = 44;
+const MINUS = 45;
+const POINT = 46;
+const ZERO = 48;
+const ONE = 49;
+const NINE = 57;
 
-  constructor(options: PathWriterOptions = {}) {
-    this.cmdSeparator = options.cmdSeparator ?? '';
+const isDigit = (code: number) => code >= ZERO && code <= NINE;
+
+const POWERS_OF_TEN = Array.from({ length: 23 }, (_, exponent) => 10 ** exponent);
+
+/** Reads what stands between the letters of path text. */
+class ValueReader {
+  position = 0;
+  private hasFailed = false;
+
+  constructor(private readonly text: string) {}
+
+  /** Fills in what a command needs; false when that isn't all there. */
+  readValues({ type, values }: PathCommand): boolean {
+    for (let i = 0; i < values.length; i++) {
+      const isFlag = type === 'A' && (i === 3 || i === 4);
+      values[i] = isFlag ? this.readFlag() : this.readNumber();
+    }
+    return !this.hasFailed;
   }
 
-  append(command: PathCommand): this {
-    if (this.text) this.text += this.cmdSeparator;
-    this.text += this.stringifyCommand(command);
-    return this;
+  isAtValue(): boolean {
+    const code = this.skipBlanks();
+    return isDigit(code) || (code >= PLUS && code <= POINT);
   }
 
-  appendBatch(commands: Iterable<PathCommand>): this {
-    for (const command of commands) this.append(command);
-    return this;
-  }
-
-  stringifyCommand({ type, values }: PathCommand, { ptSeparator = ',' } = {}): string {
-    const count = values?.length ?? 0;
-    switch (type) {
-      case 'M':
-      case 'L':
-      case 'Q':
-      case 'C':
-      case 'Z': {
-        let text = type;
-        for (let i = 0; i < count; i += 2) {
-          if (i) text += ' ';
-          text += values[i];
-          if (i + 1 < count) text += ptSeparator + values[i + 1];
-        }
-        return text;
-      }
-      case 'A': {
-        const [rx, ry, rotation, large, sweep, x, y] = values;
-        return `A${rx}${ptSeparator}${ry} ${rotation}${ptSeparator}${large}${ptSeparator}${sweep} ${x}${ptSeparator}${y}`;
-      }
-      default:
-        console.error('Invalid Command', type, values);
-        return '';
+  /** The code of what comes after them. */
+  skipBlanks(): number {
+    const { text } = this;
+    for (;;) {
+      const code = text.charCodeAt(this.position);
+      if (code === 32 || (code >= 9 && code <= 13) || code === 160 || code === 0xfeff) this.position++;
+      else return code;
     }
   }
 
-  toString(): string {
-    return this.text;
+  private skipSeparator(): number {
+    const code = this.skipBlanks();
+    if (code !== COMMA) return code;
+    this.position++;
+    return this.skipBlanks();
   }
-}
 
-export interface PathWriterOptions {
-  cmdSeparator?: string;
+  private fail(): number {
+    this.hasFailed = true;
+    return 0;
+  }
+
+  private readFlag(): number {
+    const code = this.skipSeparator();
+    if (code !== ZERO && code !== ONE) return this.fail();
+    this.position++;
+    return code - ZERO;
+  }
+
+  private readNumber(): number {
+    let code = this.skipSeparator();
+    const { text } = this;
+    const start = this.position;
+    let at = start;
+    const isNegative = code === MINUS;
+    if (isNegative || code === PLUS) code = text.charCodeAt(++at);
+
+    let mantissa = 0;
+    let digits = 0;
+    let decimals = 0;
+    while (isDigit(code)) {
+      mantissa = mantissa * 10 + code - ZERO;
+      digits++;
+      code = text.charCodeAt(++at);
+    }
+    if (code === POINT) {
+      code = text.charCodeAt(++at);
+      while (isDigit(code)) {
+        mantissa = mantissa * 10 + code - ZERO;
+        decimals++;
+        code = text.charCodeAt(++at);
+      }
+    }
+    if (digits + decimals === 0) return this.fail();
+    const end = this.skipExponent(at);
+    this.position = end;
+    // Up to 15 digits, the quotient of two exact doubles is the nearest double to the decimal text.
+    if (end > at || digits + decimals > 15) return Number(text.slice(start, end));
+    const value = decimals ? mantissa / POWERS_OF_TEN[decimals] : mantissa;
+    return isNegative ? -value : value;
+  }
+
+  /** Where the number ends that may have an exponent at a position. */
+  private skipExponent(at: number): number {
+    const { text } = this;
+    // An "e", whatever its case.
+    if ((text.charCodeAt(at) | LOWER_CASE) !== 101) return at;
+    const sign = text.charCodeAt(at + 1);
+    const first = at + (sign === PLUS || sign === MINUS ? 2 : 1);
+    let end = first;
+    while (isDigit(text.charCodeAt(end))) end++;
+    return end > first ? end : at;
+  }
 }

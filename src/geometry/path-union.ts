@@ -1,5 +1,6 @@
 import { contoursOf, separate, type Boxed } from './islands';
-import { checked, getPathKit, PATH_VERB, type LibraryCommand, type LibraryEnum, type LibraryPath } from './path-kit';
+import { PATH_VERB, type LibraryCommand } from './library-commands';
+import { checked, getPathKit, type LibraryEnum, type LibraryPath } from './path-kit';
 
 type PathReader = (path: LibraryPath) => readonly LibraryCommand[];
 

@@ -1,3 +1,4 @@
+import { Bounds } from './bounds';
 import { Point, type PointLike } from './point';
 import type { Rectangle, RectangleLike } from './rectangle';
 
@@ -53,24 +54,11 @@ export function bisectPolyline(
   if (test(flat.slice(middle, end + 1))) bisectPolyline(flat, middle, end, out, test);
 }
 
-function boxOf(flat: number[]): [minX: number, minY: number, maxX: number, maxY: number] {
-  let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (let i = 0; i + 1 < flat.length; i += 2) {
-    const x = flat[i];
-    const y = flat[i + 1];
-    if (x < minX) minX = x;
-    if (x > maxX) maxX = x;
-    if (y < minY) minY = y;
-    if (y > maxY) maxY = y;
-  }
-  return [minX, minY, maxX, maxY];
-}
-
 /** The parts of a polyline that may touch a rectangle. */
 export function polylinePartsInRect(flat: number[], { x, y, width, height }: RectangleLike): number[][] {
   const ranges: IndexRange[] = [];
   bisectPolyline(flat, 0, flat.length - 1, ranges, slice => {
-    const [minX, minY, maxX, maxY] = boxOf(slice);
+    const { minX, minY, maxX, maxY } = new Bounds().addPoints(slice);
     // Not `rectsOverlap`: an upright or level part has a box without width or height.
     return minX <= x + width && maxX >= x && minY <= y + height && maxY >= y;
   });
@@ -122,7 +110,10 @@ export function distanceToPolylines(
   for (const flat of polylines) {
     const ranges: IndexRange[] = [];
     if (max) {
-      bisectPolyline(flat, 0, flat.length - 1, ranges, slice => distanceToRect(x, y, ...boxOf(slice)) < max);
+      bisectPolyline(flat, 0, flat.length - 1, ranges, slice => {
+        const { minX, minY, maxX, maxY } = new Bounds().addPoints(slice);
+        return distanceToRect(x, y, minX, minY, maxX, maxY) < max;
+      });
     } else ranges.push({ start: 0, end: flat.length - 1 });
     for (const { start, end } of ranges) {
       const distance = nearestInRange(flat, start, end + 1, x, y, candidate);
@@ -170,10 +161,11 @@ function roundToGrid({ x, y }: PointLike): Point {
 export function pointInPolygon(point: PointLike, polygon: readonly PointLike[]): boolean {
   const { x, y } = roundToGrid(point);
   const flat = polygon.map(roundToGrid).flatMap(corner => [corner.x, corner.y]);
-  return crossesOddly(flat, x, y);
+  return contourContains(flat, x, y);
 }
 
-function crossesOddly(flat: ArrayLike<number>, x: number, y: number): boolean {
+/** Whether a point lies inside a contour x0, y0, x1, y1, …, by the even-odd rule. */
+export function contourContains(flat: ArrayLike<number>, x: number, y: number): boolean {
   let inside = false;
   for (let i = 0, j = flat.length - 2; i < flat.length; j = i, i += 2) {
     const yi = flat[i + 1];
@@ -185,7 +177,7 @@ function crossesOddly(flat: ArrayLike<number>, x: number, y: number): boolean {
 
 /** Inside the polygon or on its outline. */
 export function pointInOrOnPolygon(flat: ArrayLike<number>, x: number, y: number, tolerance = 1e-6): boolean {
-  if (crossesOddly(flat, x, y)) return true;
+  if (contourContains(flat, x, y)) return true;
   for (let i = 0, j = flat.length - 2; i < flat.length; j = i, i += 2) {
     if (pointOnSegment(flat[j], flat[j + 1], flat[i], flat[i + 1], x, y, tolerance)) return true;
   }

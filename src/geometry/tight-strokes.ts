@@ -1,6 +1,6 @@
 import { cubicAt, cubicControl } from './cubics';
+import { PATH_VERB, type LibraryCommand } from './library-commands';
 import type { PathCommand } from './path-command';
-import { PATH_VERB, type LibraryCommand } from './path-verbs';
 import { nearestInRange } from './polylines';
 
 /** x and y of a cubic curve's four points. */

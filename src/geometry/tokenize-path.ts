@@ -1,7 +1,8 @@
+import { CommandMapper, type PathMatrixOptions } from './command-mapper';
 import type { MatrixLike } from './matrix';
 import type { PathCommand } from './path-command';
 import { PathData } from './path-data';
-import { CommandMapper, scanPathText, type PathMatrixOptions } from './path-text';
+import { scanPathText } from './path-text';
 
 /** Commands with absolute coordinates, and their text. */
 class PathTokens {

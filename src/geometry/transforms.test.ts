@@ -3,13 +3,8 @@ import { SceneNode } from '@/canvas/scene/scene-node';
 import { Matrix } from './matrix';
 import { anglesParallel, polygonArea, rotatedRectOrigin } from './points-and-rects';
 import { applyWorldMatrixToElement, relativeMatrix, setTransformFromMatrix } from './transforms';
-import {
-  chooseGridStep,
-  getGlobalAngleFromObjBoundAngle,
-  getObjBoundAngleFromGlobalAngle,
-  hasAnyKey,
-  roundNumber,
-} from './numbers';
+import { chooseGridStep } from './grid-step';
+import { getGlobalAngleFromObjBoundAngle, getObjBoundAngleFromGlobalAngle, roundNumber } from './numbers';
 import { clampSize, fitSizeTo } from './sizes';
 import { inRandomRounds } from '../../tests/helpers/random';
 
@@ -36,11 +31,6 @@ it.each([
   [5, Number.NaN, 5],
 ])('rounds %d to %d', (value, precision, expected) => {
   expect(roundNumber(value, precision)).toBe(expected);
-});
-
-it('finds dotted keys', () => {
-  expect(hasAnyKey({ style: { fontSize: undefined } }, ['x', 'style.fontSize'])).toBe(true);
-  expect(hasAnyKey({ style: 'bold' }, ['style.length', 'toString'])).toBe(false);
 });
 
 it('chooses the grid step by what is visible', () => {

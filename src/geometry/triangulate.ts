@@ -1,4 +1,6 @@
 import libtess from 'libtess';
+import { Bounds } from './bounds';
+import { UnionFind } from './union-find';
 
 /** Triangles of an area that contours enclose. */
 export interface Triangles {
@@ -39,38 +41,20 @@ function isConvex(points: Float64Array): boolean {
  * than all at once: the tesselator looks through every edge that it crosses at the same height.
  */
 function groupByBoxes(contours: readonly Float64Array[]): Float64Array[][] {
-  const boxes = contours.map(points => {
-    const box = { points, minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
-    for (let i = 0; i < points.length; i += 2) {
-      const x = points[i];
-      const y = points[i + 1];
-      if (x < box.minX) box.minX = x;
-      if (x > box.maxX) box.maxX = x;
-      if (y < box.minY) box.minY = y;
-      if (y > box.maxY) box.maxY = y;
-    }
-    return box;
-  });
-  boxes.sort((one, other) => one.minX - other.minX);
-  const parents = boxes.map((_, index) => index);
-  const find = (index: number) => {
-    while (parents[index] !== index) index = parents[index] = parents[parents[index]];
-    return index;
-  };
+  const boxed = contours.map(points => ({ points, box: new Bounds().addPoints(points) }));
+  boxed.sort((one, other) => one.box.minX - other.box.minX);
+  const groups = new UnionFind(boxed.length);
+  /** What reaches as far to the right as the present one begins. */
   let open: number[] = [];
-  boxes.forEach((box, index) => {
-    open = open.filter(other => boxes[other].maxX >= box.minX);
-    for (const other of open)
-      if (boxes[other].minY <= box.maxY && boxes[other].maxY >= box.minY) parents[find(other)] = find(index);
+  boxed.forEach(({ box }, index) => {
+    open = open.filter(other => boxed[other].box.maxX >= box.minX);
+    for (const other of open) {
+      const { minY, maxY } = boxed[other].box;
+      if (minY <= box.maxY && maxY >= box.minY) groups.union(other, index);
+    }
     open.push(index);
   });
-  const groups = new Map<number, Float64Array[]>();
-  boxes.forEach(({ points }, index) => {
-    const group = groups.get(find(index));
-    if (group) group.push(points);
-    else groups.set(find(index), [points]);
-  });
-  return [...groups.values()];
+  return groups.group(boxed).map(group => group.map(({ points }) => points));
 }
 
 function join(parts: readonly Triangles[]): Triangles {

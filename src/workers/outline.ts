@@ -1,7 +1,7 @@
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 import { PathData } from '@/geometry/path-data';
+import { offsetCommands, toStrokeOptions } from '@/geometry/stroke-commands';
 import { tokenizePathString } from '@/geometry/tokenize-path';
-import { offsetCommands, toStrokeOptions } from '@/geometry/path-kit';
 import { combinePaths } from './path-boolean';
 import { area, type Point, writePaths } from './polygon-clipping';
 

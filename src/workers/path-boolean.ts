@@ -1,8 +1,9 @@
+import { fromLibraryCommandList, type LibraryCommand } from '@/geometry/library-commands';
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 import { PathData } from '@/geometry/path-data';
-import { fromLibraryCommandList, type LibraryCommand, type LibraryPath, type PathKit } from '@/geometry/path-kit';
-import { PathStringWriter } from '@/geometry/path-text';
+import type { LibraryPath, PathKit } from '@/geometry/path-kit';
 import { foldPathOperation } from '@/geometry/path-union';
+import { PathStringWriter } from '@/geometry/path-writer';
 import { checkUnion, haveNearCopies } from './near-copies';
 
 /** A path as text or library commands, its matrix as nine numbers row by row, and its fill rule. */

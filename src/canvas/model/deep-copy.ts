@@ -28,3 +28,15 @@ export function mergeDeep<T extends object>(target: T, source: object): T {
   }
   return target;
 }
+
+/** Whether the object has at least one of the properties, given as names or dotted paths such as "style.fontSize". */
+export function hasAnyKey(object: unknown, paths: readonly string[]): boolean {
+  return paths.some(path => {
+    let value = object;
+    for (const key of path.split('.')) {
+      if (value === null || typeof value !== 'object' || !Object.hasOwn(value, key)) return false;
+      value = (value as Record<string, unknown>)[key];
+    }
+    return true;
+  });
+}

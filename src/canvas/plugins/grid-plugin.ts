@@ -1,5 +1,5 @@
 import { merge } from 'lodash-es';
-import { chooseGridStep } from '@/geometry/numbers';
+import { chooseGridStep } from '@/geometry/grid-step';
 import type { CanvasPlugin } from '../contracts';
 import { GRID_DEFAULTS } from '../defaults';
 import { GraphicsNode } from '../scene';

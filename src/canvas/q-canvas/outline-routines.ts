@@ -1,13 +1,8 @@
 import { PathData } from '@/geometry/path-data';
-import {
-  getPathKit,
-  PATH_FILL_RULE,
-  windingCommands,
-  type LibraryPath,
-  type LibraryStrokeOptions,
-} from '@/geometry/path-kit';
+import { getPathKit, PATH_FILL_RULE, type LibraryPath, type LibraryStrokeOptions } from '@/geometry/path-kit';
 import { toLibraryPath, type PathInfo } from '@/geometry/path-operations';
 import { foldPathOperation } from '@/geometry/path-union';
+import { windingCommands } from '@/geometry/winding';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { WorkerManager } from './worker-manager';

@@ -1,6 +1,7 @@
 import { isClosedContour } from '@/geometry/closed';
 import { PathData } from '@/geometry/path-data';
-import type { PathFillRule, StrokeSettings } from '@/geometry/path-kit';
+import type { PathFillRule } from '@/geometry/path-kit';
+import type { StrokeSettings } from '@/geometry/stroke-commands';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { OPERATION_TYPE } from '../enums';

@@ -1,5 +1,5 @@
 import { groupBy, partition, sortBy, uniq } from 'lodash-es';
-import { UnionFind } from '@/geometry/overlapping-intervals';
+import { UnionFind } from '@/geometry/union-find';
 import { SHEET } from './fields';
 import type { Contour } from './flatten-path';
 import type { Seam, SheetPlan } from './sheet-plan';

@@ -1,7 +1,7 @@
 import { groupBy, partition } from 'lodash-es';
 import { areSame } from '@/geometry/outline-index';
-import { UnionFind } from '@/geometry/overlapping-intervals';
 import { signedPolygonArea } from '@/geometry/points-and-rects';
+import { UnionFind } from '@/geometry/union-find';
 import { Fields, SHEET } from './fields';
 import type { Contour } from './flatten-path';
 import { findMeetings, GAP, type Meeting } from './meetings';

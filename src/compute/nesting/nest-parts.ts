@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { groupBy, intersection } from 'lodash-es';
-import { UnionFind } from '@/geometry/overlapping-intervals';
+import { UnionFind } from '@/geometry/union-find';
 import { replaceFile } from '@/host/files/replace-file';
 import { Areas } from '../geometry/areas';
 import { loadClipper } from '../geometry/clipper';

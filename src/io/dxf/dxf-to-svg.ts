@@ -1,9 +1,10 @@
 import { Bounds } from '@/geometry/bounds';
+import { CommandMapper } from '@/geometry/command-mapper';
 import { Matrix } from '@/geometry/matrix';
 import { measureCommands } from '@/geometry/path-bounds';
 import type { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
-import { CommandMapper, PathStringWriter } from '@/geometry/path-text';
+import { PathStringWriter } from '@/geometry/path-writer';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
 import { toRGB } from './dxf-colours';
 import { drawEntity, extrusionOf, isFilledEntity } from './dxf-entities';

@@ -1,9 +1,10 @@
 import { Matrix } from '@/geometry/matrix';
 import { measureCommands } from '@/geometry/path-bounds';
 import { PathData } from '@/geometry/path-data';
-import { getPathKit, windingCommands, type LibraryPath, type PathFillRule } from '@/geometry/path-kit';
+import { getPathKit, type LibraryPath, type PathFillRule } from '@/geometry/path-kit';
 import { signedPolygonArea } from '@/geometry/points-and-rects';
 import type { Rectangle } from '@/geometry/rectangle';
+import { windingCommands } from '@/geometry/winding';
 
 type Operation = 'UNION' | 'INTERSECT' | 'DIFFERENCE';
 

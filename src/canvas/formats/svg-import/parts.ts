@@ -1,5 +1,6 @@
 import { Bounds } from '@/geometry/bounds';
-import { dashPolyline, isClosedContour } from '@/geometry/dashes';
+import { isClosedContour } from '@/geometry/closed';
+import { dashPolyline } from '@/geometry/dashes';
 import { linesWithin } from '@/geometry/lines-within';
 import type { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
@@ -80,9 +81,8 @@ function dashLines(
 function linesNear(area: PathData, lines: number[][], { strokeWidth, strokeMiterlimit }: CSSStyleDeclaration) {
   const box = boxOf(area).pad((Number.parseFloat(strokeWidth) * Math.max(2, Number.parseFloat(strokeMiterlimit))) / 2);
   return lines.filter(line => {
-    const bounds = new Bounds();
-    for (let i = 0; i < line.length; i += 2) bounds.add(line[i], line[i + 1]);
-    return bounds.maxX >= box.left && bounds.minX <= box.right && bounds.maxY >= box.top && bounds.minY <= box.bottom;
+    const { minX, minY, maxX, maxY } = new Bounds().addPoints(line);
+    return maxX >= box.left && minX <= box.right && maxY >= box.top && minY <= box.bottom;
   });
 }
 

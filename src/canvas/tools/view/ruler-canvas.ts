@@ -1,4 +1,4 @@
-import { chooseGridStep } from '@/geometry/numbers';
+import { chooseGridStep } from '@/geometry/grid-step';
 import type { BoundsLike } from '../../contracts';
 import { DEFAULT_RULER_CONFIG } from '../../defaults';
 import { RULER_POSITION } from '../../enums';
