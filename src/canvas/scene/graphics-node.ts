@@ -156,10 +156,6 @@ export class GraphicsNode extends SceneNode {
     this.#pathBeingDrawn().bezierCurveTo(c1x, c1y, c2x, c2y, x, y);
     return this.#drawn();
   }
-  arc(cx: number, cy: number, radius: number, start: number, end: number, counterclockwise = false): this {
-    this.#pathBeingDrawn().arc(cx, cy, radius, start, end, counterclockwise);
-    return this.#drawn();
-  }
   closePath(): this {
     this.#path?.closePath();
     return this.#drawn();

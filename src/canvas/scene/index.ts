@@ -6,5 +6,6 @@ export { LabelNode } from './label-node';
 export { Picture } from './picture';
 export { SceneNode, type HitArea } from './scene-node';
 export { ShadedNode } from './shaded-node';
-export { ShapePath, Verb, VERB_SIZE } from './shape-path';
+export { ShapePath } from './shape-path';
 export { SpriteNode, TilingSpriteNode } from './sprite-node';
+export { Verb, VERB_SIZE } from './verbs';

@@ -2,8 +2,8 @@ import 'pixi.js/unsafe-eval';
 import { CanvasTextMetrics, Container, Matrix, Rectangle, TextStyle, Ticker, WebGLRenderer } from 'pixi.js';
 import EventEmitter from 'eventemitter3';
 import { LabelNode, SpriteNode, type Picture, type SceneNode } from '..';
+import type { CanvasRendererLike, ExtractOptions } from '../../contracts/renderer';
 import { DEFAULT_RENDERER_BACKGROUND } from '../../defaults';
-import type { RectangleLike } from '@/geometry/rectangle';
 import { SceneDrawing } from './scene-drawing';
 import { isAtHand, textureOf } from './textures';
 
@@ -15,15 +15,6 @@ export interface CanvasRendererOptions {
   backgroundColor?: number;
   /** Frames a second at most. */
   maxFPS?: number;
-}
-
-export interface ExtractOptions {
-  /** The part to draw, in the node's own coordinates; its local bounds when absent. */
-  region?: RectangleLike;
-  /** Pixels for each unit of those coordinates. */
-  resolution?: number;
-  /** 0xRRGGBB; transparent when absent. */
-  background?: number;
 }
 
 /** How much more graphics memory than the view needs may stay. */
@@ -45,7 +36,7 @@ interface RendererEvents {
  * Draws the canvases of one page, one at a time: a browser keeps few graphics contexts alive, so all canvases share this
  * one. A frame is drawn only when something on the shown stage has changed.
  */
-export class CanvasRenderer extends EventEmitter<RendererEvents> {
+export class CanvasRenderer extends EventEmitter<RendererEvents> implements CanvasRendererLike {
   static async create(options: CanvasRendererOptions = {}): Promise<CanvasRenderer> {
     // The library's own clock would ask for every frame of the display, also while nothing changes.
     Ticker.system.autoStart = false;
@@ -75,6 +66,10 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
   #observer: ResizeObserver | null = null;
   #empty = new Container();
   #size: { width: number; height: number };
+  /** Settles when no large picture is on its way to the graphics card. */
+  #bringing: Promise<void> = Promise.resolve();
+  /** Settles when the graphics card is back. */
+  #absence: Promise<void> | undefined;
 
   private constructor(
     private readonly renderer: WebGLRenderer,
@@ -205,8 +200,6 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     this.renderer.render({ container: this.#shown?.container ?? this.#empty });
   }
 
-  #bringing: Promise<void> = Promise.resolve();
-
   /** Large pictures go to the graphics card one by one: in between, the page does what it's asked for. */
   #bring(picture: Picture): Promise<void> {
     const bring = async () => {
@@ -227,8 +220,6 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     if (picture && !isAtHand(picture)) await this.#bring(picture);
     for (const child of node.children) await this.ready(child);
   }
-
-  #absence: Promise<void> | undefined;
 
   /** Waits once: should it never come back, nothing else may wait for it. */
   async untilBack(): Promise<void> {
