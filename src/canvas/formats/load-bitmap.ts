@@ -1,6 +1,6 @@
 import { BitmapElement } from '../model/bitmap';
-import { decodeAhead } from '../model/bitmap/image-loading';
-import { blobToDataURL } from '../model/image-routines';
+import { decodeAhead } from '../model/bitmap/decoding';
+import { blobToDataURL } from '../model/data-addresses';
 import { getImageSize, imageToDataURL } from '../model/images';
 import { registerResourceLoader } from './resource-loaders';
 

@@ -12,7 +12,6 @@ import { useBitmapCloudStore } from './bitmap-cloud-store';
 vi.mock('@/canvas/model/bitmap/image-loading', async original => ({
   ...(await original<object>()),
   loadPicture: async () => Object.assign(document.createElement('canvas'), { width: 8, height: 8 }),
-  decodeAhead: async () => {},
 }));
 
 const [WHOLE, CUT] = ['whole', 'cut'].map(text => `data:image/png;base64,${btoa(text)}`);

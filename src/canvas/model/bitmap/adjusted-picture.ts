@@ -1,17 +1,18 @@
+import type { Size } from '@/geometry/sizes';
 import { Picture, SpriteNode } from '../../scene';
 import { deepCopy, isPlainRecord, mergeDeep } from '../deep-copy';
 import { ElementOf, type ElementRecord } from '../element';
 import { getImageSize, imageToDataURL, limitImage } from '../images';
 import { getTextureResourceScale } from '../masks';
 import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
-import { createPicture, decodeAhead, isHeavy, toBitmap } from './image-loading';
+import { Adjusting } from './adjusting';
+import { createPicture, isHeavy, toBitmap, type LoadedPicture } from './decoding';
 import { applySteps, type EffectStep } from './kernels';
-import { runStepsInWorker, runStepsOnCopy, SMALL_PICTURE } from './picture-tasks';
-import { findResult, keepResult } from './latest-results';
+import { findResult } from './latest-results';
+import { SMALL_PICTURE } from './picture-tasks';
 import {
   DEFAULT_PROCESS_ATTRIBUTES,
   FILTER_SYNC_CONFIG,
-  getStepsForCopy,
   getUpdateImageDataSetting,
   pickValidChangedProcessAttrs,
   type ProcessAttributes,
@@ -20,19 +21,7 @@ import {
   type UpdateType,
 } from './process-attributes';
 
-/** Milliseconds without a change, after which the whole picture is worked on. */
-const REST = 150;
-/** A worker may lack memory that is there a moment later. */
-const TRIES = 3;
-
-export type LoadedPicture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
-
 type TriedEffects = Pick<ProcessAttributes, 'filterList' | 'filterAttrsMap'>;
-
-export interface Size {
-  width: number;
-  height: number;
-}
 
 function encode(source: LoadedPicture, format: string): string {
   return imageToDataURL(source instanceof ImageBitmap ? imageToSurface(source) : source, { format });
@@ -83,11 +72,13 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
   protected format = '';
   #effects: EffectStep[] = [];
   #tried: TriedEffects | undefined;
-  #wanted: EffectStep[] | null = null;
-  /** Steps that couldn't be done: what is shown lacks them. */
-  #missing: EffectStep[] | null = null;
-  #stopProcessing: (() => void) | undefined;
-  protected processing: Promise<void> | undefined;
+  protected readonly adjusting = new Adjusting({
+    getSource: () => this.source,
+    getAddress: () => this.originText,
+    getCopy: () => this.getHitPixels(),
+    isOnCanvas: () => this.parent !== null,
+    show: result => this.#show(result),
+  });
 
   constructor() {
     super(new Picture(null, 0, 0));
@@ -250,85 +241,20 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
     const all = [...steps, ...this.#effects];
     const source = this.source!;
     const { width, height } = getImageSize(source);
-    // While a slider is moved, only its last place counts.
-    this.#want(null);
+    this.adjusting.cancel();
     // The graphics card may have lost a large one: it is readied first, as when it came.
-    if (!all.length && !(this.parent && isHeavy(source))) this.#show(source);
-    else if (all.length && width * height <= SMALL_PICTURE) {
+    if (!all.length && !(this.parent && isHeavy(source))) return this.#show(source);
+    if (all.length && width * height <= SMALL_PICTURE) {
       const { data } = applySteps(this.originTextureData!, all);
-      this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
-    } else {
-      const known = findResult(this.originText, all);
-      if (known) return this.#show(known);
-      this.#process(all);
+      return this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
     }
-  }
-
-  #process(steps: EffectStep[]): void {
-    this.#want(steps);
-    this.processing ??= this.#processLatest().finally(() => (this.processing = undefined));
-  }
-
-  /** Settles when nothing is on its way any more. What couldn't be done is tried again for whoever waits. */
-  protected async untilAdjusted(): Promise<void> {
-    if (this.#missing && !this.processing) this.#process(this.#missing);
-    await this.processing;
+    const known = findResult(this.originText, all);
+    if (known) this.#show(known);
+    else this.adjusting.begin(all);
   }
 
   override get isAdjusted(): boolean {
-    return !this.#missing;
-  }
-
-  /** Nobody waits for the steps before these any more. */
-  #want(steps: EffectStep[] | null): void {
-    this.#wanted = steps;
-    this.#missing = null;
-    this.#stopProcessing?.();
-    this.#stopProcessing = undefined;
-  }
-
-  async #processLatest(): Promise<void> {
-    let failures = 0;
-    while (this.#wanted && this.source) {
-      const steps = this.#wanted;
-      const source = this.source;
-      try {
-        const result = steps.length ? await this.#processWhole(source, steps) : source;
-        if (this.#wanted === steps && this.parent) await decodeAhead(result);
-        if (!result || this.#wanted !== steps || this.source !== source) continue;
-        this.#wanted = null;
-        this.#show(result);
-      } catch (error) {
-        if (this.#wanted !== steps) continue;
-        console.error('The picture could not be adjusted:', error);
-        await new Promise(done => setTimeout(done, REST));
-        if (++failures < TRIES || this.#wanted !== steps) continue;
-        this.#wanted = null;
-        this.#missing = steps;
-      }
-    }
-  }
-
-  /** Nothing when other steps are wanted before it has begun. */
-  async #processWhole(source: LoadedPicture, steps: EffectStep[]): Promise<LoadedPicture | undefined> {
-    if (await this.#previewSteps(source, steps)) await new Promise(done => setTimeout(done, REST));
-    if (this.#wanted !== steps) return undefined;
-    const result = await runStepsInWorker(source, steps, stop => {
-      if (this.#wanted === steps) this.#stopProcessing = stop;
-      else stop();
-    });
-    if (this.#wanted === steps && this.source === source) keepResult(this.originText, steps, result);
-    return result;
-  }
-
-  /** While a slider moves, a smaller copy keeps up with it. */
-  async #previewSteps(source: LoadedPicture, steps: EffectStep[]): Promise<boolean> {
-    const copy = this.getHitPixels();
-    const rough = copy && getStepsForCopy(steps, copy.width / getImageSize(source).width);
-    if (!rough) return false;
-    const result = await runStepsOnCopy(copy, rough);
-    if (this.#wanted && this.source === source) this.#show(result);
-    return true;
+    return !this.adjusting.hasFailed;
   }
 
   #show(source: LoadedPicture): void {
@@ -339,7 +265,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
 
   override destroy(options?: unknown): void {
     if (this.destroyed) return;
-    this.#want(null);
+    this.adjusting.cancel();
     const { picture } = this;
     super.destroy(options);
     picture?.destroy();

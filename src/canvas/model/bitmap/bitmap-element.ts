@@ -3,14 +3,14 @@ import { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
-import { fitSizeTo } from '@/geometry/sizes';
+import type { Size } from '@/geometry/sizes';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_DISPLAY_CONFIG, DEFAULT_DISPLAY_STYLE } from '../../defaults';
 import { DISPLAY_EVENT, type DISPLAY_VIEW_TYPE } from '../../enums';
-import { SceneNode, SpriteNode } from '../../scene';
+import { SceneNode } from '../../scene';
 import { ImageDataSource } from '../image-data-source';
 import { deepCopy } from '../deep-copy';
-import { ElementOf, type ElementRecord, type OutlineOptions, type StrokeDisplay } from '../element';
+import type { ElementRecord, OutlineOptions, StrokeDisplay } from '../element';
 import type { ElementConfig, QGraphic } from '../graphic';
 import { getImageSize } from '../images';
 import { createDisplayByType } from '../kinds';
@@ -24,12 +24,14 @@ import {
 } from '../masks';
 import type { PathElement } from '../path-element';
 import { RectElement } from '../shapes';
-import { getSvgLength } from '../shapes/svg-lengths';
 import { imageToSurface, pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
+import { placeInFrame } from '../svg-import/image-frame';
 import { isDescendantOf } from '../svg-import/node-tree';
-import { AdjustedPicture, type Size } from './adjusted-picture';
-import { createPicture, decodeAhead, isLoaded, loadPicture } from './image-loading';
+import { AdjustedPicture } from './adjusted-picture';
+import { CanvasPicture } from './canvas-picture';
+import { createPicture, decodeAhead } from './decoding';
+import { isLoaded, loadPicture } from './image-loading';
 import { traceVisibleOutline } from './picture-tasks';
 
 export type PictureSource = string | HTMLImageElement | HTMLCanvasElement;
@@ -68,7 +70,7 @@ export class BitmapElement extends AdjustedPicture {
   #maskedPixels: ImageData | null = null;
   #maskedBounds: Rectangle | null = null;
   #outlining: Promise<void> | undefined;
-  /** Nobody knows its outline, along which fill and stroke lie. */
+  /** The outline, along which fill and stroke lie, couldn't be found. */
   #isUntraced = false;
   /** Holds what is drawn over the picture: hover frame, fill and stroke. */
   readonly #decoration = new SceneNode();
@@ -131,7 +133,7 @@ export class BitmapElement extends AdjustedPicture {
 
   protected override pictureChanged(): void {
     this.#maskedPixels = this.#maskedBounds = null;
-    this.#updateHover();
+    this.#removeHover();
     this.#renewOutline();
   }
 
@@ -216,7 +218,7 @@ export class BitmapElement extends AdjustedPicture {
       if (getMaskObject(this) && !('mask' in record)) this.adjustMask({ width: contentWidth, height: contentHeight });
       applyMaskRecord(this, record.mask);
       this.#finish();
-      await this.processing;
+      await this.adjusting.untilDone();
       this.#renewOutline();
       this.emit(DISPLAY_EVENT.TEXTURE_UPDATED);
     } catch (error) {
@@ -332,31 +334,32 @@ export class BitmapElement extends AdjustedPicture {
 
   // ---- hover
 
-  #updateHover(): void {
+  #removeHover(): void {
     this.#hover?.destroy();
     this.#hover = null;
   }
 
   highlightBound(_event?: unknown): void {
-    if (!this.#hover) {
-      const { localBounds, transform } = this.getTransformerBounds();
-      const { x, y, width, height } = localBounds;
-      const frame = new RectElement();
-      frame.name = 'basicRect';
-      frame.interactive = false;
-      frame.parseJSON({ viewType: this.viewType, fill: { visible: false }, stroke: { visible: false } });
-      frame.originWidth = width;
-      frame.originHeight = height;
-      frame.config.hoverColor = this.hoverColor;
-      frame.isFill = false;
-      frame.draw();
-      const place = this.worldTransform.clone().invert().append(transform);
-      frame.setFromMatrix(place.append(new Matrix().translate(x, y)));
-      frame.highlightBound();
-      this.#hover = this.#decoration.addChildAt(frame, 0);
-    }
+    this.#hover ??= this.#decoration.addChildAt(this.#newHoverFrame(), 0);
     this.#hover.visible = true;
     this.strokeDisplay?.highlightBound();
+  }
+
+  #newHoverFrame(): RectElement {
+    const { localBounds, transform } = this.getTransformerBounds();
+    const frame = new RectElement();
+    frame.name = 'basicRect';
+    frame.interactive = false;
+    frame.parseJSON({ viewType: this.viewType, fill: { visible: false }, stroke: { visible: false } });
+    frame.originWidth = localBounds.width;
+    frame.originHeight = localBounds.height;
+    frame.config.hoverColor = this.hoverColor;
+    frame.isFill = false;
+    frame.draw();
+    const place = this.worldTransform.clone().invert().append(transform);
+    frame.setFromMatrix(place.append(new Matrix().translate(localBounds.x, localBounds.y)));
+    frame.highlightBound();
+    return frame;
   }
 
   reset(): void {
@@ -450,7 +453,7 @@ export class BitmapElement extends AdjustedPicture {
 
   override async whenReady(): Promise<void> {
     await this.ready;
-    await this.untilAdjusted();
+    await this.adjusting.untilDone();
     // Fill and stroke lie along the outline, which is traced beside the page.
     const isTraced = this.outlinePath !== undefined && !this.#outlining && !this.#isUntraced;
     if (this.canRenderStrokeDisplay() && !isTraced) await this.prepareOutlinePath();
@@ -511,19 +514,8 @@ export class BitmapElement extends AdjustedPicture {
 
   /** Takes place and size of an image in an imported drawing. One that covers its frame reaches beyond it. */
   embedImage(image: SVGImageElement): void {
-    const read = (name: string) => (image.hasAttribute(name) ? getSvgLength(image, name) : undefined);
-    const own = { width: this.contentWidth, height: this.contentHeight };
-    const [width, height] = [read('width'), read('height')];
-    const frame = width !== undefined && height !== undefined ? { width, height } : fitSizeTo(own, { width, height });
-    const fit = image.getAttribute('preserveAspectRatio') ?? '';
-    const size = fit.includes('none')
-      ? frame
-      : fitSizeTo(own, { ...frame, fitMode: fit.includes('slice') ? 'cover' : 'contain' });
-    const partBefore = (axis: 'X' | 'Y') => (fit.includes(`${axis}Min`) ? 0 : fit.includes(`${axis}Max`) ? 1 : 0.5);
-    this.position.set(
-      getSvgLength(image, 'x') + (frame.width - size.width) * partBefore('X'),
-      getSvgLength(image, 'y') + (frame.height - size.height) * partBefore('Y'),
-    );
+    const { x, y, ...size } = placeInFrame(image, { width: this.contentWidth, height: this.contentHeight });
+    this.position.set(x, y);
     this.#setSize(size);
   }
 
@@ -547,14 +539,5 @@ export class BitmapElement extends AdjustedPicture {
     this.#load++;
     super.destroy(options);
     this.#maskedPixels = null;
-  }
-}
-
-/** A picture with a record, and none of a bitmap's settings. */
-export class CanvasPicture extends ElementOf(SpriteNode) {
-  override destroy(options?: unknown): void {
-    const { picture } = this;
-    super.destroy(options);
-    picture?.destroy();
   }
 }

@@ -1,3 +1,4 @@
-export { BitmapElement, CanvasPicture } from './bitmap-element';
+export { BitmapElement } from './bitmap-element';
+export { CanvasPicture } from './canvas-picture';
 export { isTrustedPicture } from './image-loading';
 export * from './kernels';

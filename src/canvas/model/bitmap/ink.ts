@@ -1,4 +1,5 @@
-import { bytesToDataURL, fetchBytes, type InkChannel } from '../image-routines';
+import type { Size } from '@/geometry/sizes';
+import { bytesToDataURL, fetchBytes } from '../data-addresses';
 import { createSurface } from '../surface';
 import { isTrustedPicture } from './image-loading';
 
@@ -12,9 +13,11 @@ export interface ExtraChannels {
   }[];
 }
 
-interface Size {
+export interface InkChannel {
   width: number;
   height: number;
+  /** One for each pixel; 0 is all of the ink. */
+  bytes: Uint8Array<ArrayBuffer>;
 }
 
 /** A project's file may hold anything there. */
@@ -46,4 +49,16 @@ export async function cutInks(channels: unknown, picture: Size, mask: HTMLCanvas
     return { name, data: await bytesToDataURL(bytes) };
   });
   return { id: crypto.randomUUID(), value: await Promise.all(value) };
+}
+
+/** As black pixels, as opaque as there is ink. */
+export function extraChannelToImageData({ width, height, bytes }: InkChannel): ImageData {
+  const imageData = new ImageData(width, height);
+  const { data } = imageData;
+  for (let i = 0; i < width * height; i++) {
+    const value = bytes[i] ?? 255;
+    data[i * 4] = data[i * 4 + 1] = data[i * 4 + 2] = value;
+    data[i * 4 + 3] = 255 - value;
+  }
+  return imageData;
 }

@@ -30,8 +30,11 @@ export function findResult(address: string | undefined, steps: readonly EffectSt
 }
 
 function keepFirst(latest: Result): void {
-  let bytes = 0;
-  results = [latest, ...results.filter(result => result !== latest)].filter(
-    result => (bytes += bytesOf(result)) <= MOST_BYTES,
-  );
+  let room = MOST_BYTES;
+  const candidates = [latest, ...results.filter(result => result !== latest)];
+  results = [];
+  for (const result of candidates) {
+    room -= bytesOf(result);
+    if (room >= 0) results.push(result);
+  }
 }

@@ -1,8 +1,9 @@
 import { WorkerTasks } from '@/workers';
 import { WorkerPool } from '@/workers/worker-pool';
-import { blobToDataURL } from '../image-routines';
+import { blobToDataURL } from '../data-addresses';
 import { getImageSize } from '../images';
-import { loadPicture, toBitmap } from './image-loading';
+import { toBitmap, type PixelSource } from './decoding';
+import { loadPicture } from './image-loading';
 import type { EffectStep } from './kernels';
 import { startPictureWorker } from './picture-workers';
 
@@ -16,11 +17,9 @@ const worker = new WorkerTasks(startPictureWorker);
 /** For what takes long and may be stopped, which ends a worker. */
 const stoppable = new WorkerPool(startPictureWorker, 2);
 
-type Source = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
-
 /** Runs a large picture through its steps beside the page. `onStart` gets the means to stop it, which makes it fail. */
 export async function runStepsInWorker(
-  source: Source,
+  source: PixelSource,
   steps: EffectStep[],
   onStart: (stop: () => void) => void,
 ): Promise<ImageBitmap> {
@@ -36,7 +35,7 @@ export async function runStepsOnCopy(copy: ImageData, steps: EffectStep[]): Prom
 }
 
 /** Path data, in pixels of the source, around all that can be seen, without specks. */
-export async function traceVisibleOutline(source: Source): Promise<{ path: string; scale: number }> {
+export async function traceVisibleOutline(source: PixelSource): Promise<{ path: string; scale: number }> {
   const { width, height } = getImageSize(source);
   const scale = Math.min(1, LARGEST_TRACED / Math.max(width, height));
   const picture = await toBitmap(source, {

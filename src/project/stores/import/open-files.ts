@@ -1,5 +1,5 @@
 import { SUB_EDIT_MODE } from '@/canvas/enums';
-import { decodeAhead } from '@/canvas/model/bitmap/image-loading';
+import { decodeAhead } from '@/canvas/model/bitmap/decoding';
 import type { ElementRecord } from '@/canvas/model/record';
 import { bringIntoView } from '@/canvas/q-canvas/uncover';
 import type { EditorResource } from '@/io/import/editor-resource';

@@ -1,5 +1,4 @@
-import { isInside } from './halftone-dots';
-import type { Rgba } from './pixels';
+import { isInside, type Rgba } from './pixels';
 
 const pixelColour = (data: Uint8ClampedArray, pixel: number): Rgba => ({
   r: data[pixel * 4],

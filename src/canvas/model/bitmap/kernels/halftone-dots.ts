@@ -1,14 +1,11 @@
 import { rgbToCmyk } from './colour';
-import { clamp, lumaOf } from './pixels';
+import { clamp, isInside, lumaOf } from './pixels';
 
 export interface Dot {
   x: number;
   y: number;
   radius: number;
 }
-
-export const isInside = (x: number, y: number, width: number, height: number) =>
-  x >= 0 && y >= 0 && x < width && y < height;
 
 /** The offsets [dx, dy] around a pixel, without itself, of a square window. */
 export function neighbourhoodOffsets(size: number): [number, number][] {

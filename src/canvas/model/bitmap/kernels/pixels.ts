@@ -7,6 +7,9 @@ export interface PixelImage {
 
 export type Rgba = { r: number; g: number; b: number; a: number };
 
+export const isInside = (x: number, y: number, width: number, height: number) =>
+  x >= 0 && y >= 0 && x < width && y < height;
+
 /** Brightness as people see it (Rec. 601), without its fraction. */
 export const lumaOf = (r: number, g: number, b: number) => Math.trunc(0.299 * r + 0.587 * g + 0.114 * b);
 
