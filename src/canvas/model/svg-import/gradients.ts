@@ -4,7 +4,7 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import { getGlobalAngleFromObjBoundAngle } from '@/geometry/numbers';
 import { GradientType } from '../../enums';
 import type { GradientRecord, GradientStop } from '../record';
-import { readCssColour, stripCssUrl } from './colour-util';
+import { readCssColour } from './colour-util';
 import { isAttributeExplicit, parseLengthOrPercent, transformListToMatrix } from './svg-attributes';
 
 type GradientElement = SVGLinearGradientElement | SVGRadialGradientElement;
@@ -21,6 +21,19 @@ function readGradientStops(gradient: Element): GradientStop[] {
   });
 }
 
+/** Its own stops, or those of the next gradient that has some, from one to the one that it refers to. */
+function findStops(gradient: GradientElement): GradientStop[] {
+  const seen = new Set<Element>();
+  let from: GradientElement | undefined = gradient;
+  while (from && !seen.has(from)) {
+    const stops = readGradientStops(from);
+    if (stops.length) return stops;
+    seen.add(from);
+    from = referencedGradient(from);
+  }
+  return [];
+}
+
 /** A gradient of the same document that this one takes its missing parts from. */
 function referencedGradient(gradient: GradientElement): GradientElement | undefined {
   const href = gradient.href.baseVal;
@@ -32,27 +45,29 @@ function referencedGradient(gradient: GradientElement): GradientElement | undefi
 const isGradient = (element: Element | null): element is GradientElement =>
   element instanceof SVGLinearGradientElement || element instanceof SVGRadialGradientElement;
 
-type Attributes<Names extends string, T> = Record<Names, T>;
-
-function inherit<Names extends string>(
-  names: readonly Names[],
-  gradient: GradientElement,
-  referenced: GradientElement | undefined,
-): Attributes<Names, any> {
-  const source = (name: Names) =>
-    referenced && !isAttributeExplicit(gradient, name) && referenced.hasAttribute(name) ? referenced : gradient;
-  return Object.fromEntries(names.map(name => [name, (source(name) as any)[name]])) as Attributes<Names, any>;
-}
-
 const LINEAR = ['x1', 'y1', 'x2', 'y2', 'gradientUnits', 'gradientTransform'] as const;
 const RADIAL = ['cx', 'cy', 'r', 'fx', 'fy', 'fr', 'gradientUnits', 'gradientTransform'] as const;
 
-/** Each attribute from the element when it stands there, else from the linear gradient that it refers to. */
-function resolveLinearGradientAttrs(
-  gradient: SVGLinearGradientElement,
-  referenced?: Element | null,
-): Pick<SVGLinearGradientElement, (typeof LINEAR)[number]> {
+type LinearAttributes = Pick<SVGLinearGradientElement, (typeof LINEAR)[number]>;
+type RadialAttributes = Pick<SVGRadialGradientElement, (typeof RADIAL)[number]>;
+
+/** Each attribute from the element when it stands there, else from the gradient that it refers to. */
+function inherit<Gradient extends GradientElement, Name extends keyof Gradient & string>(
+  names: readonly Name[],
+  gradient: Gradient,
+  referenced: Gradient,
+): Pick<Gradient, Name> {
+  const isFromReferenced = (name: Name) => !isAttributeExplicit(gradient, name) && referenced.hasAttribute(name);
+  const entries = names.map(name => [name, (isFromReferenced(name) ? referenced : gradient)[name]]);
+  return Object.fromEntries(entries) as Pick<Gradient, Name>;
+}
+
+function resolveLinearGradientAttrs(gradient: SVGLinearGradientElement, referenced?: Element): LinearAttributes {
   return referenced instanceof SVGLinearGradientElement ? inherit(LINEAR, gradient, referenced) : gradient;
+}
+
+function resolveRadialGradientAttrs(gradient: SVGRadialGradientElement, referenced?: Element): RadialAttributes {
+  return referenced instanceof SVGRadialGradientElement ? inherit(RADIAL, gradient, referenced) : gradient;
 }
 
 function readTransform(list: SVGAnimatedTransformList): Matrix | undefined {
@@ -75,50 +90,53 @@ function transformAxis([x1, y1, x2, y2]: number[], matrix: Matrix): number[] {
 const valueOf = (length: SVGAnimatedLength, isUserSpace: boolean) =>
   isUserSpace ? length.baseVal.value : parseLengthOrPercent(length.baseVal.valueAsString);
 
+/** `box` is that of what is painted, which may be only a part of the element. */
 function linearRecord(
   gradient: SVGLinearGradientElement,
-  own: RectangleLike,
+  elementBox: RectangleLike,
   box: RectangleLike,
   stops: GradientStop[],
 ): GradientRecord {
-  const attributes = resolveLinearGradientAttrs(gradient, referencedGradient(gradient));
-  let isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
-  let axis = [attributes.x1, attributes.y1, attributes.x2, attributes.y2].map(length => valueOf(length, isUserSpace));
+  const { x1, y1, x2, y2, ...attributes } = resolveLinearGradientAttrs(gradient, referencedGradient(gradient));
+  const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
+  const given = [x1, y1, x2, y2].map(length => valueOf(length, isUserSpace));
   const matrix = readTransform(attributes.gradientTransform);
-  if (matrix) axis = transformAxis(axis, matrix);
-  if (!isUserSpace && own !== box) {
-    axis = transformAxis(axis, new Matrix(own.width, 0, 0, own.height, own.x, own.y));
-    isUserSpace = true;
-  }
-  const [x1, y1, x2, y2] = axis.map((value, i) => {
-    if (!isUserSpace) return value;
-    return i % 2 ? (value - box.y) / (box.height || 1) : (value - box.x) / (box.width || 1);
-  });
-  let angle = Math.atan2(y2 - y1, x2 - x1) * DEGREES;
-  let length = Math.hypot(x2 - x1, y2 - y1);
-  if (isUserSpace) {
-    // Records measure in a box drawn square; in a drawing's own units the gradient runs as it is seen.
-    const { width, height } = { width: box.width || 1, height: box.height || 1 };
-    const [dx, dy] = [(x2 - x1) * width, (y2 - y1) * height];
-    const seen = Math.atan2(dy, dx);
-    angle = getGlobalAngleFromObjBoundAngle(seen * DEGREES, width / height);
-    length = Math.hypot(dx, dy) / Math.hypot(Math.cos(seen) * width, Math.sin(seen) * height);
-  }
-  return { type: GradientType.LINEAR, stops, cx: (x1 + x2) / 2, cy: (y1 + y2) / 2, length, angle };
+  const axis = matrix ? transformAxis(given, matrix) : given;
+  if (!isUserSpace && elementBox === box) return { type: GradientType.LINEAR, stops, ...describeAxis(axis) };
+  const { x, y, width, height } = elementBox;
+  const seen = isUserSpace ? axis : transformAxis(axis, new Matrix(width, 0, 0, height, x, y));
+  return { type: GradientType.LINEAR, stops, ...describeSeenAxis(seen, box) };
+}
+
+/** For an axis in parts of its box. */
+const describeAxis = ([x1, y1, x2, y2]: number[]) => ({
+  cx: (x1 + x2) / 2,
+  cy: (y1 + y2) / 2,
+  length: Math.hypot(x2 - x1, y2 - y1),
+  angle: Math.atan2(y2 - y1, x2 - x1) * DEGREES,
+});
+
+/** For an axis in the drawing's units, where the gradient runs as it is seen. Records measure in a box drawn square. */
+function describeSeenAxis([x1, y1, x2, y2]: number[], box: RectangleLike) {
+  const width = box.width || 1;
+  const height = box.height || 1;
+  const angle = Math.atan2(y2 - y1, x2 - x1);
+  return {
+    cx: ((x1 + x2) / 2 - box.x) / width,
+    cy: ((y1 + y2) / 2 - box.y) / height,
+    length: Math.hypot(x2 - x1, y2 - y1) / Math.hypot(Math.cos(angle) * width, Math.sin(angle) * height),
+    angle: getGlobalAngleFromObjBoundAngle(angle * DEGREES, width / height),
+  };
 }
 
 function radialRecord(
   gradient: SVGRadialGradientElement,
-  own: RectangleLike,
+  elementBox: RectangleLike,
   box: RectangleLike,
   stops: GradientStop[],
 ): GradientRecord {
   const referenced = referencedGradient(gradient);
-  const attributes = inherit(
-    RADIAL,
-    gradient,
-    referenced instanceof SVGRadialGradientElement ? referenced : undefined,
-  ) as Pick<SVGRadialGradientElement, (typeof RADIAL)[number]>;
+  const attributes = resolveRadialGradientAttrs(gradient, referenced);
   const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
   const read = (name: 'cx' | 'cy' | 'r' | 'fx' | 'fy' | 'fr') => valueOf(attributes[name], isUserSpace);
   // Without a focus of its own, a gradient's focus is its centre.
@@ -127,7 +145,8 @@ function radialRecord(
   const height = box.height || 1;
   // To the box's corner, in the drawing's units.
   const toBox = new Matrix(1, 0, 0, 1, -box.x, -box.y);
-  if (!isUserSpace) toBox.append(new Matrix(own.width || 1, 0, 0, own.height || 1, own.x, own.y));
+  if (!isUserSpace)
+    toBox.append(new Matrix(elementBox.width || 1, 0, 0, elementBox.height || 1, elementBox.x, elementBox.y));
   const matrix = readTransform(attributes.gradientTransform);
   if (matrix) toBox.append(matrix);
   const radius = read('r');
@@ -163,24 +182,8 @@ export function gradientElementToRecord(
   painted = box,
 ): GradientRecord | undefined {
   if (!isGradient(element)) return undefined;
-  let stops = readGradientStops(element);
-  const seen = new Set<Element>([element]);
-  for (
-    let from = referencedGradient(element);
-    !stops.length && from && !seen.has(from);
-    from = referencedGradient(from)
-  ) {
-    seen.add(from);
-    stops = readGradientStops(from);
-  }
+  const stops = findStops(element);
   return element instanceof SVGLinearGradientElement
     ? linearRecord(element, box, painted, stops)
     : radialRecord(element, box, painted, stops);
-}
-
-/** What a paint, a clip or a marker such as `url(#sky)` names, looked up in the element's own document. */
-export function queryReference(element: Element, text: string): Element | null {
-  const reference = stripCssUrl(text);
-  const id = reference.slice(reference.indexOf('#') + 1);
-  return id ? (element.getRootNode() as Document | ShadowRoot).querySelector(`#${CSS.escape(id)}`) : null;
 }

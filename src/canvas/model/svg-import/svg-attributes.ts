@@ -1,3 +1,5 @@
+import { stripCssUrl } from './colour-util';
+
 /** Millimetres of a drawing to the points in which strokes are given. */
 export const POINTS_PER_MM = 72 / 25.4;
 /** Points; a wider stroke than this is a mistake of the drawing. */
@@ -39,4 +41,11 @@ export function resolveRectCornerRadii(style: CornerStyle): { rx: number; ry: nu
     rx: Math.min(rx, (read(style.width) ?? Infinity) / 2),
     ry: Math.min(ry, (read(style.height) ?? Infinity) / 2),
   };
+}
+
+/** What a paint, a clip or a marker such as `url(#sky)` names, looked up in the element's own document. */
+export function queryReference(element: Element, text: string): Element | null {
+  const reference = stripCssUrl(text);
+  const id = reference.slice(reference.indexOf('#') + 1);
+  return id ? (element.getRootNode() as Document | ShadowRoot).querySelector(`#${CSS.escape(id)}`) : null;
 }

@@ -6,15 +6,15 @@ import { PathElement } from '../path-element';
 import { getSvgPoints } from '../shapes/svg-lengths';
 import type { TextElement } from '../text/text-element';
 import { TextGlyphs } from '../text/text-glyphs';
-import { parseSVGTextElement } from './svg-text';
 import { mmToPT } from '../text/text-metrics';
+import { parseSVGTextElement } from './svg-text';
+import { parseTextLength } from './text-record';
 import {
   applySvgLayerColor,
   ColorUtil,
   findAncestor,
   isDescendantOf,
   parseLengthOrPercent,
-  parseTextLength,
   preloadSvgFonts,
   replaceChildWith,
   resolveRectCornerRadii,

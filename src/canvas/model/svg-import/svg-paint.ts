@@ -4,8 +4,8 @@ import { PaintType } from '../../enums';
 import { isPaintVisible } from '../display-style';
 import type { DisplayStyle, GradientRecord, PaintRecord, StrokeRecord } from '../record';
 import { applySvgLayerColor, ColorUtil, readCssColour, type ColouredElement } from './colour-util';
-import { gradientElementToRecord, queryReference } from './gradients';
-import { POINTS_PER_MM, transformListToMatrix, WIDEST_STROKE } from './svg-attributes';
+import { gradientElementToRecord } from './gradients';
+import { POINTS_PER_MM, queryReference, transformListToMatrix, WIDEST_STROKE } from './svg-attributes';
 
 /** What is known of an element's surroundings in its drawing. */
 export interface SvgPaintContext {

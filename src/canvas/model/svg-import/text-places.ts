@@ -4,6 +4,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { createDisplayByType } from '../kinds';
 import type { PathElement } from '../path-element';
 import { splitCharacters } from '../text/characters';
+import type { GlyphSet } from '../text/glyph-set';
 import { formsOfLine } from '../text/letter-forms';
 import type { TextElement } from '../text/text-element';
 import { TextGlyphs } from '../text/text-glyphs';
@@ -34,6 +35,26 @@ interface Place {
   /** Degrees. */
   rotation: number;
   width: number;
+}
+
+interface Letter {
+  character: string;
+  /** Where it begins in its run. */
+  index: number;
+  place: Place;
+  /** As its font draws it, without the text's scale. */
+  dPath: string;
+  width: number;
+}
+
+/** Where its path has ended, a text has no places any more. */
+const isSeen = ({ place, width }: Letter) => place.width > 0 || !width;
+
+interface LineForm {
+  scale: number;
+  drop: number;
+  /** Its letters stand one below the other. */
+  isInColumn: boolean;
 }
 
 const isVertical = ({ writingMode }: CSSStyleDeclaration) => /^(vertical|tb)/.test(writingMode);
@@ -119,30 +140,33 @@ export class TextPlaces {
       this.#fitSpacing(run, start, usualPlace, REFERENCE_EM * scale);
       return undefined;
     }
+    const letters = this.#findLetters(run.text, start, metrics.fontData.glyphData);
+    const isUsual = ({ index, place }: Letter) =>
+      !place.rotation &&
+      Math.hypot(place.x - first.x - usualPlace(index), place.y - first.y) <= SLIGHT * REFERENCE_EM * scale;
+    if (letters.every(letter => isSeen(letter) && isUsual(letter))) return undefined;
     const outline = new PathData();
-    let isStraight = true;
+    const form = { scale, drop, isInColumn: isVertical(style) };
+    for (const letter of letters.filter(isSeen)) outline.addString(letter.dPath, this.#matrixOf(letter, form));
+    return createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, { dPath: outline.toString() }) ?? undefined;
+  }
+
+  /** What is drawn of a run that begins at a character of the text. */
+  #findLetters(run: string, start: number, glyphs: GlyphSet['glyphData']): Letter[] {
+    const { characters, forms } = formsOfLine(run, glyphs);
     let next = 0;
-    const { characters, forms } = formsOfLine(run.text, metrics.fontData.glyphData);
-    for (const [i, character] of characters.entries()) {
+    return characters.flatMap((character, i) => {
       const index = next;
       next += character.length;
-      if (!forms[i]) continue;
+      if (!forms[i]) return [];
       // Letters that are drawn as one sign end with the last of them.
       let end = index;
       for (let other = i; forms[other + 1] === ''; other++) end += characters[other].length;
       const last = end > index ? this.#at(start + end) : undefined;
       const place = last?.width ? last : this.#at(start + index);
-      const distance = Math.hypot(place.x - first.x - usualPlace(index), place.y - first.y);
-      const glyph = metrics.fontData.glyphData[forms[i]];
-      const width = (glyph?.advanceWidth ?? 0) * scale;
-      // Where its path has ended, a text has no places any more.
-      const isHidden = width && !place.width;
-      if (isHidden || place.rotation || distance > SLIGHT * REFERENCE_EM * scale) isStraight = false;
-      if (glyph?.dPath && !isHidden)
-        outline.addString(glyph.dPath, this.#matrixOf(character, place, { width, scale, drop }, isVertical(style)));
-    }
-    if (isStraight) return undefined;
-    return createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, { dPath: outline.toString() }) ?? undefined;
+      const { dPath = '', advanceWidth = 0 } = glyphs[forms[i]] ?? {};
+      return { character, index, place, dPath, width: advanceWidth };
+    });
   }
 
   /** Browsers move some pairs of letters together, which adds up. */
@@ -156,16 +180,12 @@ export class TextPlaces {
   }
 
   /** From a glyph's own coordinates to where the browser shows it. */
-  #matrixOf(
-    character: string,
-    place: Place,
-    { width, scale, drop }: { width: number; scale: number; drop: number },
-    isLineVertical: boolean,
-  ): Matrix {
+  #matrixOf({ character, place, width: ownWidth }: Letter, { scale, drop, isInColumn }: LineForm): Matrix {
+    const width = ownWidth * scale;
     const stretch = this.#isStretched && width ? place.width / width : 1;
     const matrix = new Matrix().scale(scale * stretch, scale);
-    // One below the other, each in the middle of its own square.
-    if (isLineVertical && !place.rotation) {
+    // Each in the middle of its own square.
+    if (isInColumn && !place.rotation) {
       matrix.translate(-width / 2, drop);
       if (TURNED.test(character)) matrix.rotate(Math.PI / 2);
       if (RAISED.test(character)) matrix.translate(width * CORNER, -width * CORNER);

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { loadPathKitForTests } from '../../../../tests/helpers/load-path-kit';
 import { SceneNode } from '../../scene';
-import { DIContainer, SKIA_BOOL_WORKER } from '../core';
+import { DIContainer, SKIA_BOOL_WORKER } from '../services';
 import { registerElementKind } from '../kinds';
 import { PathElement } from '../path-element';
 import { BUILT_IN_GLYPHS } from './built-in-glyphs';

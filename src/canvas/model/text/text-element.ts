@@ -1,4 +1,4 @@
-import { has, isEqual } from 'lodash-es';
+import { isEqual } from 'lodash-es';
 import { Bounds } from '@/geometry/bounds';
 import { Matrix } from '@/geometry/matrix';
 import type { PathData } from '@/geometry/path-data';
@@ -6,25 +6,26 @@ import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PaintType } from '../../enums';
-import { Picture, type SceneNode } from '../../scene';
-import { deepCopy, mergeDeep } from '../deep-copy';
+import type { Picture, SceneNode } from '../../scene';
+import { deepCopy, hasAnyKey, mergeDeep } from '../deep-copy';
 import { clonePickDisplayStyle } from '../display-style';
 import type { ElementRecord, StrokeDisplay, SvgDataOptions, SvgNode } from '../element';
+import { newGradientTexture } from '../gradient';
 import { QGraphic } from '../graphic';
 import { createDisplayByType } from '../kinds';
-import { WeldModule } from '../merge-paths';
 import type { PathElement } from '../path-element';
-import { createSurface } from '../surface';
+import { WeldModule } from '../weld';
 import { splitTextToLines } from './characters';
 import { type GlyphSet, isEmptyGlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
+import { LetterNodes } from './letter-nodes';
 import { TextGlyphs } from './text-glyphs';
 import { type CurveInfo, REFERENCE_EM, REFERENCE_FONT_SIZE, type TextMetrics } from './text-metrics';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE, type TextStyle } from './text-style';
 
+const FONT_KEYS = ['fontFamily', 'fontSubfamily', 'fontSource'] as const;
 /** A change of these asks for other outlines. */
-const NO_REUSE_KEYS = ['style.fontFamily', 'style.fontSubfamily', 'style.fontSource'] as const;
-const GLYPHS_CHANGE = [...NO_REUSE_KEYS, 'text', 'style.fontSize', 'style.isUppercase'] as const;
+const GLYPHS_CHANGE = ['text', ...[...FONT_KEYS, 'fontSize', 'isUppercase'].map(key => `style.${key}`)];
 /** A change of these only moves what is there. */
 const LAYOUT_CHANGE = ['leading', 'letterSpacing', 'align', 'curveX', 'curveY', 'isWeld'] as const;
 const NODE_FIELDS = [
@@ -59,8 +60,9 @@ export class TextElement extends QGraphic {
   readonly #weld = new WeldModule();
   #weldDisabled = false;
   #welding: Promise<void> = Promise.resolve();
-  /** By character, so that typing builds only what is new. */
-  #nodes = new Map<string, PathElement[]>();
+  #nodes = new LetterNodes();
+  /** Measured once for all nodes while they are restyled. */
+  #box: Rectangle | null = null;
 
   constructor(record: ElementRecord = {}) {
     super();
@@ -114,15 +116,12 @@ export class TextElement extends QGraphic {
     const current = this.style as TextStyle | undefined;
     const styleChanged =
       !current || Object.entries(style).some(([key, value]) => !isEqual(current[key as keyof TextStyle], value));
-    const reuse = !NO_REUSE_KEYS.some(path => {
-      const key = path.slice('style.'.length) as keyof TextStyle;
-      return has(record, path) && style[key] !== current?.[key];
-    });
+    const isOtherFont = FONT_KEYS.some(key => key in style && style[key] !== current?.[key]);
     if (style.isWeld === false && current?.isWeld) this.weldCancel();
     this.style = { ...current, ...deepCopy(style) } as TextStyle;
     this.text = text;
 
-    if (GLYPHS_CHANGE.some(path => has(record, path))) this.updateText(reuse);
+    if (hasAnyKey(record, GLYPHS_CHANGE)) this.updateText(!isOtherFont);
     else if (styleChanged && LAYOUT_CHANGE.some(key => key in style)) this.updateTextStyle();
     if (NODE_FIELDS.some(key => key in record)) {
       const { fillColor, lineColor, viewType } = this.config;
@@ -182,10 +181,8 @@ export class TextElement extends QGraphic {
     this.fontData = glyphSet;
     this.lines = splitTextToLines(this.textMixUppercase);
     this.removeChildren();
-    const previous = this.#nodes;
-    this.#nodes = new Map();
-    // They are taken from the end: a letter that stays keeps its node, and its place in the drawing.
-    for (const nodes of previous.values()) nodes.reverse();
+    const former = this.#nodes;
+    this.#nodes = new LetterNodes();
     for (const character of this.lines.flatMap(line => formsOfLine(line, glyphSet.glyphData).forms)) {
       if (!character) continue;
       const glyph = glyphSet.glyphData[character];
@@ -195,14 +192,12 @@ export class TextElement extends QGraphic {
       }
       // Until a letter's font has come, another sign stands for it.
       const isDrawn = reuse && drawn?.[character]?.dPath === glyph.dPath;
-      const node = (isDrawn && previous.get(character)?.pop()) || this.#createGlyphNode(glyph.dPath);
+      const node = (isDrawn && former.take(character)) || this.#createGlyphNode(glyph.dPath);
       if (!node) continue;
-      const known = this.#nodes.get(character);
-      if (known) known.push(node);
-      else this.#nodes.set(character, [node]);
+      this.#nodes.add(character, node);
       this.addChild(node);
     }
-    for (const nodes of previous.values()) for (const node of nodes) node.destroy();
+    former.destroy();
     this.updateTextStyle();
   }
 
@@ -384,8 +379,6 @@ export class TextElement extends QGraphic {
 
   // ---- one box for all nodes
 
-  #box: Rectangle | null = null;
-
   override getLocalBounds(out?: Rectangle): Rectangle {
     return this.#box ? (out ?? new Rectangle()).copyFrom(this.#box) : super.getLocalBounds(out);
   }
@@ -547,19 +540,17 @@ export class TextElement extends QGraphic {
   /** Removes and destroys all glyph nodes. */
   destroyChildren(): void {
     for (const node of this.removeChildren()) node.destroy();
-    this.#nodes.clear();
+    this.#nodes = new LetterNodes();
   }
 
   override destroy(options?: unknown): void {
     if (this.destroyed) return;
     super.destroy(options);
     this.#weld.clear();
-    this.#nodes.clear();
   }
 }
 
 function newTexture(message: string): Picture {
   console.log(message);
-  const surface = createSurface();
-  return new Picture(surface, surface.width, surface.height);
+  return newGradientTexture();
 }

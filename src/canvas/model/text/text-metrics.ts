@@ -1,6 +1,8 @@
 import { Bounds } from '@/geometry/bounds';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
+import type { BoundsLike } from '@/geometry/points-and-rects';
+import { alignOffset } from '@/geometry/sizes';
 import { MatrixBounds } from '../matrix-bounds';
 import { splitTextToLines } from './characters';
 import type { FontInfo, Glyph, GlyphSet } from './glyph-set';
@@ -102,13 +104,38 @@ const metricOf = (ink: Bounds, advWidth: number, advHeight: number) =>
     ? createMetric(0, 0, 0, 0, advWidth, advHeight)
     : createMetric(ink.minX, ink.minY, ink.maxX, ink.maxY, advWidth, advHeight);
 
-/** The middle of the ink, which stands on the arc of a bent text; spaces have none and take the middle of the advance. */
-export function glyphMiddle(glyph: Glyph): number {
-  return hasInk(glyph) ? (glyph.bbox.minX + glyph.bbox.maxX) / 2 : glyph.advanceWidth / 2;
-}
-
 function hasInk({ dPath, bbox }: Glyph): boolean {
   return Boolean(dPath) && Number.isFinite(bbox.minX) && Number.isFinite(bbox.maxX);
+}
+
+const inkOf = ({ bbox }: Glyph): BoundsLike => ({
+  minX: bbox.minX,
+  minY: -bbox.maxY,
+  maxX: bbox.maxX,
+  maxY: -bbox.minY,
+});
+
+const emOf = ({ advanceWidth }: Glyph, { ascent, descent }: FontInfo, space: number): BoundsLike => ({
+  minX: 0,
+  minY: -ascent,
+  maxX: advanceWidth + space,
+  maxY: -descent,
+});
+
+/** The middle of the ink, which stands on the arc of a bent text; spaces have none and take the middle of the advance. */
+const middleOf = (glyph: Glyph): number =>
+  hasInk(glyph) ? (glyph.bbox.minX + glyph.bbox.maxX) / 2 : glyph.advanceWidth / 2;
+
+/** From a glyph's own coordinates to its place on the arc, when it stands at `x` on the straight line. */
+export function placeOnArc(
+  arc: TextArc,
+  x: number,
+  glyph: Glyph | undefined,
+  { glyphOffsetX = 0, glyphOffsetY = 0 }: CurveInfo,
+): Matrix {
+  const middle = glyph ? middleOf(glyph) : 0;
+  const { rotation, position } = arc.getTransformAt(x + middle - glyphOffsetX, { x: middle, y: glyphOffsetY });
+  return new Matrix().rotate(rotation).translate(position.x, position.y);
 }
 
 export function calcLineAdvWidth(
@@ -130,9 +157,6 @@ export function calcLineAdvWidth(
   });
   return { maxAdvWidth: Math.max(0, ...linesAdvWidth), linesAdvWidth };
 }
-
-export const alignmentOffset = (align: string | undefined, widest: number, width: number) =>
-  align === 'right' ? widest - width : align === 'center' ? (widest - width) / 2 : 0;
 
 export interface LineOptions {
   glyphSpace?: number;
@@ -179,53 +203,38 @@ export function measureLine(
   { glyphSpace = 0, origin = { x: 0, y: 0 }, startIndex = 0, curveInfo, linePath }: LineOptions = {},
 ): Omit<LineMetric, 'lineOffsetX' | 'lineOffsetY' | 'lineHeight' | 'charStartIndex'> {
   const { fontInfo, glyphData } = fontData;
-  const charMetrics = new Map<number, CharMetric>();
-  const ink = new Bounds();
-  const emBox = new Bounds();
-  const straightEmBox = new Bounds();
   const shown = formsOfLine(line, glyphData);
   const { characters, forms, isRightToLeft } = shown;
   const { places, width } = penPlaces(shown, glyphData, glyphSpace);
   const last = characters.length - 1;
+  const charMetrics = new Map<number, CharMetric>();
+  const ink = new Bounds();
+  const emBox = new Bounds();
+  const straightEmBox = new Bounds();
   let index = startIndex;
   let advHeight = 0;
   for (const [i, char] of [...characters, ''].entries()) {
     const known = char ? glyphData[forms[i]] : undefined;
     const glyph = known ?? placeholder(fontInfo);
-    const straight = new Matrix().translate(origin.x + places[i], origin.y);
-    let placement = straight;
-    if (curveInfo?.curveDir && linePath) {
-      const middle = known ? glyphMiddle(glyph) : 0;
-      const { glyphOffsetX = 0, glyphOffsetY = 0 } = curveInfo;
-      const { rotation, position } = linePath.getTransformAt(origin.x + places[i] + middle - glyphOffsetX, {
-        x: middle,
-        y: glyphOffsetY,
-      });
-      placement = new Matrix().rotate(rotation).translate(position.x, position.y);
-    }
-    const { bbox } = glyph;
-    const visible = !known || hasInk(glyph);
-    const metric = visible
-      ? createMetric(bbox.minX, -bbox.maxY, bbox.maxX, -bbox.minY, glyph.advanceWidth, glyph.advanceHeight)
-      : createMetric(0, 0, 0, 0, glyph.advanceWidth, glyph.advanceHeight);
+    const x = origin.x + places[i];
+    const straight = new Matrix().translate(x, origin.y);
+    const placement = curveInfo?.curveDir && linePath ? placeOnArc(linePath, x, known, curveInfo) : straight;
+    const box = !known || hasInk(known) ? inkOf(glyph) : undefined;
+    if (box) ink.addFrame(box.minX, box.minY, box.maxX, box.maxY, placement);
+    const em = emOf(glyph, fontInfo, char ? glyphSpace : 0);
+    emBox.addFrame(em.minX, em.minY, em.maxX, em.maxY, placement);
+    straightEmBox.addFrame(em.minX, em.minY, em.maxX, em.maxY, straight);
+    const { minX, minY, maxX, maxY } = box ?? { minX: 0, minY: 0, maxX: 0, maxY: 0 };
+    const metric = createMetric(minX, minY, maxX, maxY, glyph.advanceWidth, glyph.advanceHeight);
     metric.bbox.matrix = placement;
-    const em = {
-      minX: 0,
-      minY: -fontInfo.ascent,
-      maxX: glyph.advanceWidth + (char ? glyphSpace : 0),
-      maxY: -fontInfo.descent,
-    };
     charMetrics.set(index, {
       ...metric,
       emBox: new MatrixBounds(em, placement),
       straightEmBox: new MatrixBounds(em, straight),
       char,
       index,
-      isRightToLeft: i <= last ? isRightToLeft(i) : last >= 0 && isRightToLeft(last),
+      isRightToLeft: last >= 0 && isRightToLeft(Math.min(i, last)),
     });
-    if (visible) ink.addFrame(bbox.minX, -bbox.maxY, bbox.maxX, -bbox.minY, placement);
-    emBox.addFrame(em.minX, em.minY, em.maxX, em.maxY, placement);
-    straightEmBox.addFrame(em.minX, em.minY, em.maxX, em.maxY, straight);
     index += char.length;
     advHeight = Math.max(advHeight, glyph.advanceHeight);
   }
@@ -254,7 +263,7 @@ export function measureLines(
   let maxWidth = 0;
   const lineMetrics = lines.map((line, i): LineMetric => {
     if (totalHeight !== 0) totalHeight += lineSpace;
-    const lineOffsetX = alignmentOffset(align, maxAdvWidth, linesAdvWidth[i]);
+    const lineOffsetX = alignOffset(align, maxAdvWidth, linesAdvWidth[i]);
     const lineOffsetY = i * (lineHeight + lineSpace);
     const metric = measureLine(line, fontData, {
       glyphSpace,

@@ -1,17 +1,11 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
+import { alignOffset } from '@/geometry/sizes';
 import type { GlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
 import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
-import {
-  alignmentOffset,
-  calSpaceByFontSize,
-  type CurveInfo,
-  glyphMiddle,
-  REFERENCE_FONT_SIZE,
-  SPACING_UNIT,
-} from './text-metrics';
+import { calSpaceByFontSize, type CurveInfo, placeOnArc, REFERENCE_FONT_SIZE, SPACING_UNIT } from './text-metrics';
 import type { TextStyle } from './text-style';
 
 /** What the layout needs of the nodes that show the glyphs. */
@@ -49,7 +43,7 @@ export function updateGlyphPositions(
   let next = 0;
   let offsetY = 0;
   arranged.forEach(({ forms, order }, i) => {
-    let x = origin.x + alignmentOffset(style.align, maxWidth, linesWidth[i]);
+    let x = origin.x + alignOffset(style.align, maxWidth, linesWidth[i]);
     // The nodes stand in the order in which the text was typed.
     const own = forms.map(form => (glyphData[form] ? nodes[next++] : undefined));
     for (const index of order) {
@@ -109,22 +103,15 @@ export function bendGlyphs(
   nodes: readonly GlyphNode[],
   lines: string[],
   { glyphData }: GlyphSet,
-  { linePaths, glyphOffsetX = 0, glyphOffsetY = 0 }: CurveInfo,
+  curveInfo: CurveInfo,
 ): void {
   let next = 0;
   lines.forEach((line, k) => {
-    for (const form of formsOfLine(line, glyphData).forms) {
-      const glyph = glyphData[form];
-      if (!glyph) continue;
+    const arc = curveInfo.linePaths?.[k];
+    const drawn = formsOfLine(line, glyphData).forms.flatMap(form => glyphData[form] ?? []);
+    for (const glyph of drawn) {
       const node = nodes[next++];
-      const arc = linePaths?.[k];
-      if (!node || !arc) continue;
-      const middle = glyphMiddle(glyph);
-      const { rotation, position } = arc.getTransformAt(node.position.x + middle - glyphOffsetX, {
-        x: middle,
-        y: glyphOffsetY,
-      });
-      node.setFromMatrix(new Matrix().rotate(rotation).translate(position.x, position.y));
+      if (node && arc) node.setFromMatrix(placeOnArc(arc, node.position.x, glyph, curveInfo));
     }
   });
 }

@@ -1,5 +1,5 @@
 import { cloneDeep } from 'lodash-es';
-import { nanoid } from 'nanoid';
+import { newGroupTag } from '../../scene/group-tag';
 import { clonePickDisplayStyle } from '../display-style';
 import { pickInheritableAttributes } from '../inherited-attributes';
 import type { ElementRecord } from '../record';
@@ -79,7 +79,7 @@ export function convertTextJSONToPathJSONs(record: StoredRecord): StoredRecord[]
     return [];
   }
   const own = pickInheritableAttributes(record);
-  own.groupTag ||= `g-${nanoid()}`;
+  own.groupTag ||= newGroupTag();
   return (record.charJSONs as StoredRecord[]).map(glyph => ({
     ...cloneDeep(glyph),
     ...own,
