@@ -1,6 +1,6 @@
 import { getGlobalAngleFromObjBoundAngle, getObjBoundAngleFromGlobalAngle } from '@/geometry/numbers';
 import { calcObjsBounds } from '../model/element-set';
-import { readStoredJSON } from '../model/image-routines';
+import { readStoredJSON } from '../model/stored-json';
 import { createBoundsChecks, testPathDataStroke, type CheckedCanvas } from './bounds-checks';
 import { previewElement, previewGraphics } from './preview-graphics';
 

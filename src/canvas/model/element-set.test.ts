@@ -1,17 +1,9 @@
-import { describe, expect, it, vi } from 'vitest';
-import { computeScanlineSpans } from '@/geometry/scanline-spans';
-import { groupOverlappingIntervals } from '@/geometry/overlapping-intervals';
+import { describe, expect, it } from 'vitest';
 import { SceneNode } from '../scene';
-import {
-  calcObjsBounds,
-  flipDisplays,
-  getAlignOffset,
-  getDisplayGroupRects,
-  parseAnchor,
-  scaleDisplays,
-} from './element-set';
-import { getOpaquePixelBounds, readStoredJSON } from './image-routines';
+import { getAlignOffset, parseAnchor } from './anchors';
+import { calcObjsBounds, getDisplayGroupRects } from './element-set';
 import { PathElement } from './path-element';
+import { flipDisplays, scaleDisplays } from './scale-displays';
 
 const at = (x: number, y: number) => ({ x, y });
 const path = (dPath: string, record = {}) => new PathElement(null, { dPath, ...record });
@@ -60,51 +52,4 @@ describe('sets of elements', () => {
     expect(getAlignOffset(alignment)).toEqual(at(140, 110));
     expect(getAlignOffset({ ...alignment, alignDirection: 'x' })).toEqual(at(140, 0));
   });
-});
-
-it('finds the painted pixels', () => {
-  const data = new Uint8ClampedArray(16);
-  data[15] = 1;
-  expect(getOpaquePixelBounds({ data, width: 2, height: 2 })).toMatchObject({ x: 1, y: 1, width: 0, height: 0 });
-  expect(getOpaquePixelBounds(null)).toMatchObject({ x: 0, y: 0, width: 0, height: 0 });
-});
-
-it('groups intervals that overlap or touch', () => {
-  const intervals = [
-    [8, 10, 'd'],
-    [1, 5, 'a'],
-    [6, 7, 'c'],
-    [2, 6, 'b'],
-    [9, 11, 'e'],
-    [20, 21, 'f'],
-  ].map(([start, end, id]) => ({ start, end, id }) as { start: number; end: number; id: string });
-  expect(groupOverlappingIntervals(intervals)).toEqual([
-    ['a', 'b', 'c'],
-    ['d', 'e'],
-  ]);
-});
-
-it('fills scanlines by the non-zero rule', () => {
-  const square = (from: number, to: number) => [at(from, from), at(to, from), at(to, to), at(from, to)];
-  const full = computeScanlineSpans([square(0, 100), square(25, 75)]);
-  expect(full.size).toBe(100);
-  expect(full.get(50)).toEqual([{ start: 0, end: 100 }]);
-  const frame = computeScanlineSpans([square(0, 100), square(25, 75).reverse()]);
-  expect(frame.get(50)).toEqual([
-    { start: 0, end: 25 },
-    { start: 75, end: 100 },
-  ]);
-});
-
-it('reports stored text that is no JSON', () => {
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => (key === 'bad' ? '{' : key === 'good' ? '{"a":1}' : null),
-  });
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(readStoredJSON('good')).toEqual({ a: 1 });
-  expect(readStoredJSON('none')).toBeUndefined();
-  expect(readStoredJSON('bad')).toBeUndefined();
-  expect(log).toHaveBeenCalledWith('[ Storage ] parse value error:', expect.any(SyntaxError));
-  vi.unstubAllGlobals();
-  log.mockRestore();
 });

@@ -18,7 +18,7 @@ import {
   type SceneNode,
   type ScenePointerEvent,
 } from '../scene';
-import { GlobalCanvasConfig } from './core';
+import { GlobalCanvasConfig } from './global-config';
 import { isGradientPaint, showsGradient } from './display-style';
 import { ElementOf, type ElementRecord } from './element';
 import { addShape, shapesOf } from './drawn-shapes';

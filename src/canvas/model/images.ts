@@ -1,5 +1,5 @@
 import { fitSizeTo } from '@/geometry/sizes';
-import { loadImg } from './image-routines';
+import { loadImg } from './load-image';
 import { createSurface, getImageSize, imageToSurface, isSurface } from './surface';
 
 export { getImageSize };

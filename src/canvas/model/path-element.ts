@@ -1,4 +1,5 @@
 import { isClosedContour } from '@/geometry/closed';
+import type { PathMatrixOptions } from '@/geometry/command-mapper';
 import { exactCurves, type CurveSettingsOptions } from '@/geometry/curve-settings';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { getPathDomBBox } from '@/geometry/path-bounds';
@@ -7,7 +8,7 @@ import { getPathFitMatrix } from '@/geometry/path-fit';
 import { addRoundRect } from '@/geometry/round-rect';
 import { tokenizePathString } from '@/geometry/tokenize-path';
 import { PATH_FILL_RULE, type PathFillRule } from '@/geometry/path-kit';
-import { scanPathText, type PathMatrixOptions } from '@/geometry/path-text';
+import { scanPathText } from '@/geometry/path-text';
 import { PathCommandWalker } from '@/geometry/path-walker';
 import type { PointLike } from '@/geometry/point';
 import { mapPointsToContainer, scaleWithin } from '@/geometry/real-points';

@@ -1,5 +1,5 @@
+import { fromLibraryCommandList } from '@/geometry/library-commands';
 import { PathData } from '@/geometry/path-data';
-import { fromLibraryCommandList } from '@/geometry/path-kit';
 import { toLibraryPath } from '@/geometry/path-operations';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PaintType } from '../enums';

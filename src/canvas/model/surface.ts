@@ -43,3 +43,7 @@ export function imageToSurface(image: CanvasImageSource): HTMLCanvasElement {
   canvas.getContext('2d')!.drawImage(image, 0, 0);
   return canvas;
 }
+
+/** The surface itself, or a new one with the image on it. */
+export const imageToCanvas = (image: HTMLCanvasElement | HTMLImageElement | ImageBitmap): HTMLCanvasElement =>
+  image instanceof HTMLCanvasElement ? image : imageToSurface(image);

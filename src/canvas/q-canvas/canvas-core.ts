@@ -3,7 +3,7 @@ import { nanoid } from 'nanoid';
 import type { CanvasPlugin, ElementRecord, GroupMap, OperationRecord, SceneElement } from '../contracts';
 import { DEFAULT_VIEWPORT_CONFIG } from '../defaults';
 import { OPERATION_TYPE, VIEWPORT_EVENT } from '../enums';
-import { GlobalCanvasConfig } from '../model/core';
+import { GlobalCanvasConfig } from '../model/global-config';
 import { GridPlugin } from '../plugins/grid-plugin';
 import { SceneNode } from '../scene';
 import type { BitmapMaskEditing } from './mask-editing';

@@ -1,7 +1,7 @@
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
-import { scaleDisplays } from '../model/element-set';
+import { scaleDisplays } from '../model/scale-displays';
 import { splitIntoSubPaths, splitTextToCharacters } from './boolean-operations';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';

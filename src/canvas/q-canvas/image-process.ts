@@ -9,7 +9,7 @@ import { encodePicture, separateInks } from '../model/bitmap/picture-tasks';
 import { DEFAULT_PROCESS_ATTRIBUTES } from '../model/bitmap/process-attributes';
 import { deepCopy } from '../model/deep-copy';
 import { untilReady } from '../model/element-utilities';
-import { getOpaquePixelBounds } from '../model/image-routines';
+import { getOpaquePixelBounds } from '../model/opaque-pixels';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { createSurface, imageToSurface } from '../model/surface';
 import { ColorUtil } from '../model/svg-import';

@@ -3,7 +3,7 @@ import type { SceneElement } from '../contracts';
 import { drawInkOf } from '../formats/print-image/binary-image';
 import type { BitmapElement } from '../model/bitmap';
 import { type ExtraChannels, inksOf } from '../model/bitmap/ink';
-import { bytesToDataURL } from '../model/image-routines';
+import { bytesToDataURL } from '../model/data-addresses';
 import { createSurface } from '../model/surface';
 import type { EditablePicture } from './image-process';
 import type { QCanvas } from './q-canvas';

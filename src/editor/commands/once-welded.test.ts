@@ -2,7 +2,7 @@
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { expect, it, vi } from 'vitest';
-import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
+import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/services';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import { delay } from '@/platform/async';

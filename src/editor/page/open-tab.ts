@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core';
-import { updateGlobalConfig } from '@/canvas/model/core';
+import { updateGlobalConfig } from '@/canvas/model/global-config';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { gtmOsInfo } from '@/platform/analytics/application-events';
 import { delay } from '@/platform/async';

@@ -1,4 +1,4 @@
-import { blobToDataURL } from '@/canvas/model/image-routines';
+import { blobToDataURL } from '@/canvas/model/data-addresses';
 import { fetchBlob } from '@/platform/files/fetch-blob';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';

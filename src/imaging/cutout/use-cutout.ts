@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue';
 import { loadPicture } from '@/canvas/model/bitmap/image-loading';
-import { blobToDataURL } from '@/canvas/model/image-routines';
+import { blobToDataURL } from '@/canvas/model/data-addresses';
 import { imageToSurface } from '@/canvas/model/surface';
 import { checkLogin } from '@/platform/check-login';
 import { fetchBlob } from '@/platform/files/fetch-blob';

@@ -1,6 +1,6 @@
 import type { BitmapResource } from '@/canvas/formats/load-bitmap';
 import { loadPicture } from '@/canvas/model/bitmap/image-loading';
-import { bytesToDataURL } from '@/canvas/model/image-routines';
+import { bytesToDataURL } from '@/canvas/model/data-addresses';
 import { createSurface } from '@/canvas/model/surface';
 import { appDataPath, fileHelper } from '@/platform/bridge';
 import { pathOfFile } from '@/platform/files/path-of-file';

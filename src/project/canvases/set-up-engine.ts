@@ -1,6 +1,6 @@
 import { colord } from 'colord';
 import { installCanvasDebugTools } from '@/canvas/debug';
-import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
+import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/services';
 import { ColorUtil } from '@/canvas/model/svg-import/colour-util';
 import { MASK_EDITING_CONFIG } from '@/canvas/q-canvas/mask-editing-config';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';

@@ -3,9 +3,9 @@ import { checkAndPreprocessDisplays } from '@/canvas/formats/migrate-canvases';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { ascending } from '@/canvas/grouping';
 import { outlineTextMask } from '@/canvas/model/masks';
-import { weldRecords } from '@/canvas/model/merge-paths';
 import type { ElementRecord } from '@/canvas/model/record';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import { weldRecords } from '@/canvas/model/weld';
 import {
   convertTextToPaths,
   LossFontProcessMode,

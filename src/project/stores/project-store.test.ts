@@ -3,7 +3,7 @@ import { files, host, messages } from '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QCanvasManager } from '../canvases/registry';
-import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
+import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/services';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';

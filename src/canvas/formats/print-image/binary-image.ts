@@ -2,13 +2,14 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../../contracts';
 import type { BitmapElement } from '../../model/bitmap';
-import { inksOf, readInk } from '../../model/bitmap/ink';
-import { getDisplayGroupRects, qCanvasShotObject } from '../../model/element-set';
+import { extraChannelToImageData, inksOf, readInk } from '../../model/bitmap/ink';
+import { getDisplayGroupRects } from '../../model/element-set';
 import { getMatrixWithin } from '../../model/element-transform';
 import { getDisplaysInRect } from '../../model/hit-test';
-import { extraChannelToImageData, fillOpaquePixels } from '../../model/image-routines';
+import { fillOpaquePixels } from '../../model/opaque-pixels';
 import { createSurface, pixelsToSurface } from '../../model/surface';
 import type { QCanvas } from '../../q-canvas/q-canvas';
+import { qCanvasShotObject } from './shot-object';
 
 /** The ink that a picture has besides its colours, as a picture of the same size. */
 export async function getExtraChannelsCanvas(

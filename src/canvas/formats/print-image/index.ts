@@ -1,7 +1,8 @@
 import { isEqual } from 'lodash-es';
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
-import { getAlignOffset, getDisplayGroupRects, qCanvasShotObject } from '../../model/element-set';
+import { getAlignOffset } from '../../model/anchors';
+import { getDisplayGroupRects } from '../../model/element-set';
 import { getMatrixWithin } from '../../model/element-transform';
 import { insistOnAdjusted, untilReady } from '../../model/element-utilities';
 import { imageToSurface } from '../../model/surface';
@@ -17,6 +18,7 @@ import {
   trimPrintBlankSpace,
   type WorldArea,
 } from './surfaces';
+import { qCanvasShotObject } from './shot-object';
 
 export { calcBinaryImg, getExtraChannelsCanvas } from './binary-image';
 export { extendContentShotToWorld, flipCanvas, genColorBarImage } from './surfaces';

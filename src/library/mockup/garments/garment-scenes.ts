@@ -1,4 +1,4 @@
-import { blobToDataURL } from '@/canvas/model/image-routines';
+import { blobToDataURL } from '@/canvas/model/data-addresses';
 import { WorkerTasks } from '@/workers';
 import type { ModelRow, SceneResources } from '../mockup-catalogue';
 import { RecentResults } from '../recent-results';

@@ -1,4 +1,4 @@
-import { awaitImage } from '@/canvas/model/image-routines';
+import { awaitImage } from '@/canvas/model/load-image';
 import { imageToSurface, isPixelArray, pixelsToSurface } from '@/canvas/model/surface';
 
 /** A picture, or the address of one. */

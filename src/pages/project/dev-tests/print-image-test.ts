@@ -10,7 +10,7 @@ import {
   type PrintImageOptions,
 } from '@/canvas/formats/print-image';
 import type { Shot } from '@/canvas/formats/canvas-shots';
-import { qCanvasShotObject } from '@/canvas/model/element-set';
+import { qCanvasShotObject } from '@/canvas/formats/print-image/shot-object';
 import { QCanvasManager } from '@/project/canvases/registry';
 
 const WORLD = {
@@ -22,7 +22,7 @@ const trimSpace = { enabled: true, maxSpace: 10 };
 type Query = string | string[];
 const current = () => QCanvasManager.canvas!;
 async function shoot(query: Query = 'all', options: Record<string, unknown> = {}): Promise<Shot> {
-  const shot = await qCanvasShotObject<Shot | null>(current(), query, options);
+  const shot = await qCanvasShotObject(current(), query, options);
   if (!shot) throw new Error('There is nothing to take a picture of.');
   return shot;
 }

@@ -3,7 +3,7 @@ import { files, host } from '../../testing/fake-host';
 import '../../testing/database';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { BATCH_CREATE_TYPE } from '@/canvas/enums';
-import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
+import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/services';
 import type { ElementRecord } from '@/canvas/model/record';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
