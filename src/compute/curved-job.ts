@@ -12,7 +12,7 @@ import { Pace } from './measure/pace';
 import { checkBounds, failure } from './measure/refusal';
 import { pictureOf } from './raster/picture-of-job';
 import { withPicturesOfAreas } from './raster/pictures-of-areas';
-import type { JobBounds, JobElement, JobManifest, JobResult } from '@/protocol/job-manifest';
+import type { JobBounds, JobElement, JobManifest, JobParams, JobResult } from '@/protocol/job-manifest';
 
 export type ModuleCall = (name: string, record: object) => Promise<unknown>;
 
@@ -59,76 +59,101 @@ async function* joinParts({ head, tail }: JobManifest, parts: readonly Part[]): 
   if (!tail?.includes('# END')) yield '# END\n';
 }
 
+/** Files that are only there while a job is computed. */
+class TemporaryFiles {
+  private readonly files: string[] = [];
+
+  add(file: string): string {
+    this.files.push(file);
+    return file;
+  }
+
+  async remove(): Promise<void> {
+    await Promise.all(this.files.map(file => rm(file, { force: true }).catch(() => {})));
+  }
+}
+
+/** Has the module write one element after the other. */
+class ElementWriter {
+  readonly measure = new RunsMeasure();
+  /** Where the element before has left the head. */
+  private start?: Place;
+
+  constructor(
+    private readonly call: ModuleCall,
+    private readonly job: { folder: string; params: JobParams; isCylinder: boolean; workpiece: object },
+    private readonly files: TemporaryFiles,
+  ) {}
+
+  /** Gives the file with its G-code. */
+  async write(element: JobElement): Promise<string> {
+    const { params, workpiece } = this.job;
+    const gcodePath = this.files.add(`${this.fileOf(element)}.txt`);
+    await rm(gcodePath, { force: true });
+    const { power: S, speed: F, repeat: N = 1 } = element;
+    const common = { ...workpiece, S, F, N, MX_Z: params.z_max, gcodePath };
+    if (isVector(element)) await this.run('PathGCodeSync', { ...common, svgFilename: await this.moveDrawing(element) });
+    else await this.run('ImageGCodeSync', { ...common, ...this.describePicture(element) });
+    return gcodePath;
+  }
+
+  private fileOf({ filename }: JobElement): string {
+    return join(this.job.folder, filename);
+  }
+
+  /** In a copy: a second run of the job must not move the drawing again. */
+  private async moveDrawing(element: JobElement): Promise<string> {
+    const { x = 0, y = 0 } = this.job.params.offset ?? {};
+    const source = this.fileOf(element);
+    const moved = this.files.add(`${source}.moved.svg`);
+    await writeFile(moved, moveSvg(await readFile(source, 'utf8'), x, y));
+    return moved;
+  }
+
+  private describePicture(element: JobElement) {
+    const { file, x, y, width, height, overscan, ...scan } = pictureOf(element, this.job.params, this.job.folder);
+    const place = { rectX: x, rectY: y, rectW: width, rectH: height };
+    return { ...place, imageFilename: file, linesPerCM: scan.linesPerMillimetre * 10, ExtMM: overscan, scan };
+  }
+
+  private async run(kind: 'PathGCodeSync' | 'ImageGCodeSync', record: object): Promise<void> {
+    const name = (this.job.isCylinder ? 'GenCylSurface' : 'GenSurface') + kind;
+    const { acceleration, travelSpeed, area } = this.job.params;
+    const drive = { acceleration, travelSpeed };
+    const answer = await this.call(name, { ...record, drive, start: this.start, area });
+    const result = answer as (Partial<JobResult> & { end?: Place }) | undefined;
+    this.start = result?.end;
+    if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
+    this.measure.add(result ?? {});
+  }
+}
+
 /** Runs the module over each element of a curved job and joins what it wrote. */
 export const generateCurvedJob = async (
   call: ModuleCall,
   { inputDir, outputFile, manifestName }: { inputDir: string; outputFile: string; manifestName?: string },
   isCylinder: boolean,
 ): Promise<JobResult> => {
-  const temporary: string[] = [];
+  const files = new TemporaryFiles();
   try {
     await rm(outputFile, { force: true });
     const text = await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8');
     const manifest = JSON.parse(text) as JobManifest;
     const { params = {} } = manifest;
-    const offset = { x: 0, y: 0, ...params.offset };
     const workpiece = await readWorkpiece(inputDir, params, isCylinder);
-    const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
-
-    const { acceleration, travelSpeed, area } = params;
-    const drive = { acceleration, travelSpeed };
-    const measure = new RunsMeasure();
-    let start: Place | undefined;
-    const run = async (name: string, record: object) => {
-      const result = (await call(name, { ...record, drive, start, area })) as
-        (Partial<JobResult> & { end?: Place }) | undefined;
-      start = result?.end;
-      if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
-      measure.add(result ?? {});
-    };
-    const writeElement = async (element: JobElement) => {
-      const source = join(inputDir, element.filename);
-      const gcodePath = `${source}.txt`;
-      temporary.push(gcodePath);
-      await rm(gcodePath, { force: true });
-      const { power: S, speed: F, repeat: N = 1 } = element;
-      const common = { ...workpiece, S, F, N, MX_Z: params.z_max, gcodePath };
-      if (isVector(element)) {
-        // Moved in a copy: a second run of the job must not move the drawing again.
-        const svgFilename = `${source}.moved.svg`;
-        temporary.push(svgFilename);
-        await writeFile(svgFilename, moveSvg(await readFile(source, 'utf8'), offset.x, offset.y));
-        await run(`${prefix}PathGCodeSync`, { ...common, svgFilename });
-      } else {
-        const { file, x, y, width, height, overscan, ...scan } = pictureOf(element, params, inputDir);
-        await run(`${prefix}ImageGCodeSync`, {
-          ...common,
-          imageFilename: file,
-          rectX: x,
-          rectY: y,
-          rectW: width,
-          rectH: height,
-          linesPerCM: scan.linesPerMillimetre * 10,
-          ExtMM: overscan,
-          scan,
-        });
-      }
-      return gcodePath;
-    };
-
+    const writer = new ElementWriter(call, { folder: inputDir, params, isCylinder, workpiece }, files);
     const parts: Part[] = [];
     await withPicturesOfAreas(inputDir, manifest, async elements => {
-      for (const element of elements) parts.push({ head: element.head, file: await writeElement(element) });
+      for (const element of elements) parts.push({ head: element.head, file: await writer.write(element) });
     });
-    const measured = measure.check(area, isCylinder);
-    const part = `${outputFile}.part`;
-    temporary.push(part);
+    const measured = writer.measure.check(params.area, isCylinder);
+    const part = files.add(`${outputFile}.part`);
     await pipeline(Readable.from(joinParts(manifest, parts)), createWriteStream(part));
     await rename(part, outputFile);
     return { code: 0, gcode: outputFile, msg: 'success', ...measured };
   } catch (error) {
     return failure(error);
   } finally {
-    await Promise.all(temporary.map(file => rm(file, { force: true }).catch(() => {})));
+    await files.remove();
   }
 };
