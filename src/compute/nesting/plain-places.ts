@@ -1,6 +1,7 @@
+import { mean } from 'lodash-es';
 import type { GrownPieces } from './grown-pieces';
 import { mark } from './overlap-fields';
-import type { PackingRequest, Placing } from './packing';
+import { lengthUsedBy, repeatableChance, sizesOf, type PackingRequest, type Placing } from './placing';
 
 /** Cells across a usual part; fewer where there are many shapes. */
 const FINE = 80;
@@ -37,11 +38,9 @@ export class PlainPlaces {
     /** Whether the time is up for who has a result already, or has none. */
     private readonly isOver: (hasResult: boolean) => boolean,
   ) {
-    const { shapes, parts, fixed = [], width, height } = request;
-    const sides = parts.map(part => Math.hypot(shapes[part.shapes[0]].width, shapes[part.shapes[0]].height));
-    const usual = sides.reduce((sum, side) => sum + side, 0) / sides.length;
+    const { shapes, fixed = [], width, height } = request;
     this.#width = width * BEYOND;
-    const fine = usual / (shapes.length > MANY ? FINE / 2 : FINE);
+    const fine = mean(sizesOf(request)) / (shapes.length > MANY ? FINE / 2 : FINE);
     this.#cell = Math.max(fine, Math.sqrt((this.#width * height) / MOST_CELLS));
     this.#rows = Math.ceil(height / this.#cell) + 1;
     this.#columns = Math.ceil(this.#width / this.#cell) + 1;
@@ -57,18 +56,15 @@ export class PlainPlaces {
     let order = [...parts.keys()].sort((one, other) => sizeOf(other) - sizeOf(one));
     let best: Placing[] | undefined;
     let least = Infinity;
-    let seed = 1;
-    const random = (count: number) => {
-      seed = (Math.imul(seed, 1664525) + 1013904223) >>> 0;
-      return Math.floor((seed / 2 ** 32) * count);
-    };
+    const chance = repeatableChance(1);
+    const pick = () => Math.floor(chance() * order.length);
     const fits = () => least <= width + FIT;
     for (let round = 0; round < orders && !this.isOver(fits()); round++) {
       const tried = [...order];
       // Another part's turn comes sooner or later.
-      if (round) tried.splice(random(order.length), 0, ...tried.splice(random(order.length), 1));
+      if (round) tried.splice(pick(), 0, ...tried.splice(pick(), 1));
       const places = this.#layInOrder(tried);
-      const used = places ? Math.max(...places.map(({ shape, x }) => x + shapes[shape].width)) : Infinity;
+      const used = places ? lengthUsedBy(places, shapes) : Infinity;
       if (used <= least) [best, least, order] = [places ?? best, used, tried];
     }
     return fits() ? best : undefined;
