@@ -89,15 +89,22 @@ async function readPattern(photo: Buffer, { width, height }: { width: number; he
 
 const fillingOf = ({ pixels, left, top, right, bottom }: Area) => pixels / ((right - left) * (bottom - top));
 
-/**
- * The largest sheet that stands out from the bed around it, also cut out as a picture of its own. The answer lists box,
- * certainty, scale of the search and the photo's size; without a sheet there is none.
- */
-export const findSheet = async (request: {
-  imgpath: string;
-  savepath: string;
-}): Promise<{ code: number; result_mes: string } | undefined> => {
-  const photo = await sharp(request.imgpath, { limitInputPixels: false }).rotate().removeAlpha().toBuffer();
+/** In pixels of the photo. */
+interface FoundSheet {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+  /** From 0 to 1. */
+  certainty: number;
+  /** Pixels that were searched, for each of the photo. */
+  scale: number;
+  photo: { width: number; height: number };
+}
+
+/** Finds the largest sheet that stands out from the bed around it, and makes a picture of its own of it. */
+export async function cutOutSheet(photoPath: string, savePath: string): Promise<FoundSheet | undefined> {
+  const photo = await sharp(photoPath, { limitInputPixels: false }).rotate().removeAlpha().toBuffer();
   const { width, height } = await sharp(photo).metadata();
   const scale = Math.min(1, SEARCHED_SIDE / Math.max(width, height));
   const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
@@ -117,8 +124,19 @@ export const findSheet = async (request: {
   const [left, right] = [toPhoto(sheet.left, width), toPhoto(sheet.right, width)];
   const [top, bottom] = [toPhoto(sheet.top, height), toPhoto(sheet.bottom, height)];
   const box = { left, top, width: Math.max(1, right - left), height: Math.max(1, bottom - top) };
-  await sharp(photo).extract(box).jpeg({ quality: 90 }).toFile(request.savepath);
+  await sharp(photo).extract(box).jpeg({ quality: 90 }).toFile(savePath);
   const certainty = Math.min(1, fillingOf(sheet) * (0.5 + sheet.contrast / sheet.pixels / 128));
-  const numbers = [left, top, right, bottom, certainty.toFixed(3), scale.toFixed(4), width, height];
+  return { left, top, right, bottom, certainty, scale, photo: { width, height } };
+}
+
+/** The answer lists box, certainty, scale of the search and the photo's size; without a sheet there is none. */
+export const findSheet = async (request: {
+  imgpath: string;
+  savepath: string;
+}): Promise<{ code: number; result_mes: string } | undefined> => {
+  const sheet = await cutOutSheet(request.imgpath, request.savepath);
+  if (!sheet) return undefined;
+  const { left, top, right, bottom, certainty, scale, photo } = sheet;
+  const numbers = [left, top, right, bottom, certainty.toFixed(3), scale.toFixed(4), photo.width, photo.height];
   return { code: 0, result_mes: numbers.join(',') };
 };
