@@ -142,35 +142,37 @@ describe('outlines', () => {
     expect(moves.length).toBeLessThan(400);
   });
 
+  const draw = (...paths: string[]) => svg(paths.map(path => `<path d="${path}"/>`).join(''));
   const square = (x: number, y: number, size: number) => `M${x} ${y}h${size}v${size}h-${size}z`;
   /** The four sides of a square, each a line of its own, in no order. */
-  const sides = (x: number, y: number, size: number, gap = 0) =>
-    `<path d="M${x} ${y}h${size}"/><path d="M${x + size} ${y + size}h-${size}"/>` +
-    `<path d="M${x} ${y + size}v${gap - size}"/><path d="M${x + size} ${y}v${size}"/>`;
+  const sides = (x: number, y: number, size: number, gap = 0) => [
+    `M${x} ${y}h${size}`,
+    `M${x + size} ${y + size}h-${size}`,
+    `M${x} ${y + size}v${gap - size}`,
+    `M${x + size} ${y}v${size}`,
+  ];
 
   it.each([
-    ['of another colour', `<path d="${square(0, 0, 100)}"/>`],
+    ['of another colour', [square(0, 0, 100)]],
     ['drawn as four lines', sides(0, 0, 100)],
     ['whose lines hardly meet', sides(0, 0, 100, 0.08)],
-    ['whose lines cross', '<path d="M-1 0H101"/><path d="M0 -1V101"/><path d="M-1 100H101"/><path d="M100 -1V101"/>'],
+    ['whose lines cross', ['M-1 0H101', 'M0 -1V101', 'M-1 100H101', 'M100 -1V101']],
   ])('cuts holes before an outline %s', async (_, outline) => {
-    writeFileSync(join(folder, 'a.svg'), svg(outline));
+    writeFileSync(join(folder, 'a.svg'), draw(...outline));
     // A washer in the sheet: hole, rim, sheet. The rim is drawn as lines as well.
-    writeFileSync(join(folder, 'b.svg'), svg(`${sides(40, 40, 20)}<path d="${square(45, 45, 10)}"/>`));
+    writeFileSync(join(folder, 'b.svg'), draw(...sides(40, 40, 20), square(45, 45, 10)));
     const { lines } = await run([{ blockConfig: { color: 'red' } }, { filename: 'b.svg', power: 20 }]);
+    const isAround = (x: number, y: number, half: number) => Math.max(Math.abs(x - 50), Math.abs(y - 50)) < half;
     const places = follow(lines).filter(({ g }) => g === 1);
-    const depths = places.map(({ x, y }) =>
-      x > 44 && x < 56 && y > 44 && y < 56 ? 0 : x > 39 && x < 61 && y > 39 && y < 61 ? 1 : 2,
-    );
+    const depths = places.map(({ x, y }) => [6, 11, 100].findIndex(half => isAround(x, y, half)));
     expect(new Set(depths).size).toBe(3);
     expect(depths).toEqual([...depths].sort());
   });
 
   it('gives a part that is drawn line by line its size, and holds it, like one that is drawn as a whole', async () => {
     const cut = { kerf: 0.2, enableBreakPoint: true, breakPointCount: 4, breakPointSize: 1, breakPointPower: 0 };
-    const lines = sides(10, 10, 50, 0.08).split('/>').filter(Boolean);
-    const elements = lines.map((side, index) => {
-      writeFileSync(join(folder, `${index}.svg`), svg(`${side}/>`));
+    const elements = sides(10, 10, 50, 0.08).map((side, index) => {
+      writeFileSync(join(folder, `${index}.svg`), draw(side));
       return { ...cut, filename: `${index}.svg`, blockConfig: { displayId: `side ${index}` } };
     });
     const moves = follow((await run(elements)).lines);
@@ -182,41 +184,31 @@ describe('outlines', () => {
 
   it('makes the same of touching parts, with holes in them, whether they are drawn as a whole or line by line', () =>
     inRandomRounds({ rounds: 20 }, async random => {
-      type Part = [x: number, y: number, size: number];
-      const parts = Array.from({ length: 9 }, (_, at): Part => [20 * (at % 3), 20 * Math.floor(at / 3), 20])
-        .filter(() => random.chance(0.7))
-        .flatMap(([x, y, size]): Part[] => [[x, y, size], ...(random.chance() ? [[x + 2, y + 2, 9] as Part] : [])]);
-      writeFileSync(join(folder, 'a.svg'), svg(`<path d="M99 0h1${parts.map(part => square(...part)).join('')}"/>`));
-      const lines = parts
-        .flatMap(part =>
-          sides(...part)
-            .split('/>')
-            .filter(Boolean),
-        )
-        .sort(() => random.next() - 0.5);
+      const parts: [x: number, y: number, size: number][] = [];
+      for (const x of [0, 20, 40])
+        for (const y of [0, 20, 40]) {
+          if (random.chance(0.3)) continue;
+          parts.push([x, y, 20]);
+          if (random.chance()) parts.push([x + 2, y + 2, 9]);
+        }
+      const lines = parts.flatMap(part => sides(...part)).sort(() => random.next() - 0.5);
+      const beside = 'M99 0h1';
+      writeFileSync(join(folder, 'whole.svg'), draw(beside + parts.map(part => square(...part)).join('')));
       // A dot is no outline.
-      writeFileSync(
-        join(folder, 'b.svg'),
-        svg(`<path d="M99 0h1M5 5L5 5"/>${lines.map(line => `${line}/>`).join('')}`),
-      );
+      writeFileSync(join(folder, 'lines.svg'), draw(beside, 'M5 5L5 5', ...lines));
+      /** Each stretch once, whichever way it is cut. */
       const cut = async (filename: string) => {
         const moves = follow((await run([{ filename, kerf: 0.2 }])).lines);
-        const pieces = moves.flatMap((to, at) =>
-          to.g
-            ? [moves[at - 1], to]
-                .map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`)
-                .sort()
-                .join(' ')
-            : [],
-        );
-        return [...new Set(pieces)].filter(piece => new Set(piece.split(' ')).size > 1).sort();
+        const nameOf = ({ x, y }: Move) => `${x.toFixed(1)},${y.toFixed(1)}`;
+        const stretches = moves.flatMap((to, at) => (to.g ? [[nameOf(moves[at - 1]), nameOf(to)].sort()] : []));
+        return new Set(stretches.filter(([from, to]) => from !== to).map(stretch => stretch.join(' ')));
       };
-      expect(await cut('b.svg')).toEqual(await cut('a.svg'));
+      expect(await cut('lines.svg')).toEqual(await cut('whole.svg'));
     }));
 
   it('scores all of a layer before anything is cut out', async () => {
-    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 20)}"/><path d="${square(40, 0, 20)}"/>`));
-    writeFileSync(join(folder, 'b.svg'), svg(`<path d="${square(-5, -5, 70)}"/>`));
+    writeFileSync(join(folder, 'a.svg'), draw(square(0, 0, 20), square(40, 0, 20)));
+    writeFileSync(join(folder, 'b.svg'), draw(square(-5, -5, 70)));
     const { lines } = await run([
       { kerf: 0, power: 100 },
       { filename: 'b.svg', power: 20 },
@@ -225,8 +217,8 @@ describe('outlines', () => {
   });
 
   it('keeps to the order of the drawing when told, but for what lies inside', async () => {
-    const places = [90, 10, 50].map(x => `<path d="${square(x, 0, 5)}"/>`).join('');
-    writeFileSync(join(folder, 'a.svg'), svg(`${places}<path d="${square(8, 0, 9)}"/><path d="${square(12, 2, 1)}"/>`));
+    const places = [90, 10, 50].map(x => square(x, 0, 5));
+    writeFileSync(join(folder, 'a.svg'), draw(...places, square(8, 0, 9), square(12, 2, 1)));
     const starts = async (greedyTsp?: boolean) => {
       const moves = follow((await run([{}], { params: { greedyTsp } })).lines);
       return moves.filter(({ g }) => g === 0).map(({ x }) => Math.floor(x / 10) * 10);
@@ -236,7 +228,7 @@ describe('outlines', () => {
   });
 
   it('cuts a common edge once, whoever it belongs to', async () => {
-    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 10)}"/><path d="${square(10, 2, 10)}"/>`));
+    writeFileSync(join(folder, 'a.svg'), draw(square(0, 0, 10), square(10, 2, 10)));
     const length = (moves: Move[]) =>
       moves.slice(1).reduce((sum, { g, x, y }, at) => sum + (g ? Math.hypot(x - moves[at].x, y - moves[at].y) : 0), 0);
     const cut = async (common_edge: boolean) => length(follow((await run([{ common_edge }])).lines));
@@ -246,7 +238,7 @@ describe('outlines', () => {
 
   it('cuts a common edge through, also where a neighbour was only scored', async () => {
     const files = { 'a.svg': square(0, 0, 10), 'b.svg': square(10, 0, 10) };
-    for (const [file, path] of Object.entries(files)) writeFileSync(join(folder, file), svg(`<path d="${path}"/>`));
+    for (const [file, path] of Object.entries(files)) writeFileSync(join(folder, file), draw(path));
     const cut = { common_edge: true, power: 90, repeat: 2 };
     for (const scored of [{ power: 20 }, { repeat: 1 }])
       for (const elements of [
@@ -266,8 +258,8 @@ describe('outlines', () => {
     ['along the same edge again', {}, {}],
     ['in another layer', { common_edge: true, kerf: 0 }, { layer_id: 1 }],
   ])('leaves a part held where a neighbour is cut %s', async (_, both, neighbour) => {
-    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 10)}"/>`));
-    writeFileSync(join(folder, 'b.svg'), svg(`<path d="${square(10, 0, 20)}"/>`));
+    writeFileSync(join(folder, 'a.svg'), draw(square(0, 0, 10)));
+    writeFileSync(join(folder, 'b.svg'), draw(square(10, 0, 20)));
     const held = { ...both, enableBreakPoint: true, breakPointCount: 4, breakPointSize: 1, power: 80 };
     const { lines } = await run([held, { ...held, filename: 'b.svg', ...neighbour }]);
     const moves = follow(lines);
@@ -280,7 +272,7 @@ describe('outlines', () => {
     [{ breakPointMode: 'count', breakPointCount: 4 }, 4],
     [{ breakPointMode: 'distance', breakPointDistance: 10 }, 8],
   ] as const)('holds a part in its sheet: %o', async (settings, count) => {
-    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 20)}"/><path d="M30 0V50"/>`));
+    writeFileSync(join(folder, 'a.svg'), draw(square(0, 0, 20), 'M30 0V50'));
     const holding = { enableBreakPoint: true, breakPointSize: 1, breakPointPower: 10, ...settings };
     const { lines } = await run([{ ...holding, repeat: 2 }]);
     const moves = follow(lines);

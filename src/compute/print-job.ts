@@ -77,55 +77,70 @@ const inComments = (name: string, content: Buffer) => {
   return lines.map(line => `;${name} ${line}`);
 };
 
-/** Takes the head over the ink of each band. `passesDone`: after so many moves, it has gone so many mm. */
-function planMoves(bands: readonly InkSpan[], bandRows: number, scale: number, { area, speed }: PrintRequest) {
-  const moves: string[] = [];
-  const passesDone: [moves: number, length: number][] = [];
-  let length = 0;
+/** The way of the head over the ink of each band. */
+interface Way {
+  moves: string[];
+  /** Of all passes, in mm. */
+  length: number;
+  /** After so many moves, the head has gone so many mm. */
+  passesDone: [moves: number, length: number][];
+}
+
+function planWay(bands: readonly InkSpan[], bandRows: number, scale: number, { area, speed }: PrintRequest): Way {
+  const way: Way = { moves: [], length: 0, passesDone: [] };
   for (const [index, span] of bands.entries()) {
     if (!span) continue;
     const y = area.y + ((index + 0.5) * bandRows) / scale;
     const [from, to] = [area.x + span[0] / scale, area.x + (span[1] + 1) / scale];
     // The head prints both ways.
     const [start, end] = index % 2 ? [to, from] : [from, to];
-    moves.push(`G0X${start.toFixed(3)}Y${y.toFixed(3)}S0`, `G1X${end.toFixed(3)}F${speed}S1000`);
-    length += 2 * (to - from);
-    passesDone.push([moves.length, length]);
+    way.moves.push(`G0X${start.toFixed(3)}Y${y.toFixed(3)}S0`, `G1X${end.toFixed(3)}F${speed}S1000`);
+    way.length += 2 * (to - from);
+    way.passesDone.push([way.moves.length, way.length]);
   }
-  return { moves, passesDone, length };
+  return way;
+}
+
+/** The lines before the way take no time, though they are most of the file: they hold the pictures. */
+function findPace({ moves, length, passesDone }: Way, linesBefore: number, secondsFor: (length: number) => number) {
+  const pace = new Pace();
+  pace.note(linesBefore, 0);
+  for (const [count, gone] of passesDone) pace.note(linesBefore + count, secondsFor(gone));
+  return pace.until(linesBefore + moves.length + 1, secondsFor(length));
+}
+
+/** White wherever no ink goes, and drawn in. */
+async function readWhite({ inputDir, whiteInset = 0 }: PrintRequest): Promise<Buffer> {
+  const whole = sharp(join(inputDir, 'white.png'), limits).flatten({ background: 'white' }).toColourspace('srgb');
+  const white = whiteInset > 0 ? await drawIn(whole, Math.round(whiteInset)) : whole;
+  return white.png().toBuffer();
 }
 
 /** The way of the print head over the film; the pictures travel in the same file, as comments. */
 export const writePrintJob = async (request: PrintRequest) => {
-  const { inputDir, outputDir, area, passes, speed } = request;
-  const { ink = { colour: 1, white: 1 }, whiteInset = 0, feathering = 0, dpi } = request;
+  const { inputDir, outputDir, area, passes, speed, dpi } = request;
+  const { ink = { colour: 1, white: 1 }, feathering = 0 } = request;
   try {
     const colour = join(inputDir, 'colour.png');
-    const whole = sharp(join(inputDir, 'white.png'), limits).flatten({ background: 'white' }).toColourspace('srgb');
-    const white = await (whiteInset > 0 ? await drawIn(whole, Math.round(whiteInset)) : whole).png().toBuffer();
+    const white = await readWhite(request);
     const { height = 1 } = await sharp(white, limits).metadata();
     const scale = height / area.height;
     const advance = (BAND / passes) * (1 - (BLENDED * feathering) / 100);
     const bandRows = Math.max(1, Math.round(advance * scale));
-    const bands = await findInk(colour, white, bandRows);
-    const { moves, passesDone, length } = planMoves(bands, bandRows, scale, request);
-    if (!moves.length) return { code: -1, reason: 'nothingBurns', msg: 'There is no ink in these pictures.' };
+    const way = planWay(await findInk(colour, white, bandRows), bandRows, scale, request);
+    if (!way.moves.length) return { code: -1, reason: 'nothingBurns', msg: 'There is no ink in these pictures.' };
     const [colourInk, whiteInk] = await Promise.all([
       thin(sharp(colour, limits), ink.colour).png().toBuffer(),
       thin(sharp(white, limits), ink.white).png().toBuffer(),
     ]);
     const pictures = [...inComments('colour', colourInk), ...inComments('white', whiteInk)];
-    const file = join(outputDir, 'print.gcode');
     const head = [`;print ${JSON.stringify({ passes, feathering, dpi })}`, ...pictures, 'G90'];
-    const text = [...head, ...moves, 'G0S0', ''].join('\n');
+    const text = [...head, ...way.moves, 'G0S0', ''].join('\n');
+    const file = join(outputDir, 'print.gcode');
     await replaceFile(file, text);
-    const duration = (length / speed) * 60;
-    // The pictures are most of the lines, and take no time.
-    const pace = new Pace();
-    pace.note(head.length, 0);
-    for (const [count, gone] of passesDone) pace.note(head.length + count, (gone / speed) * 60);
-    const marks = pace.until(head.length + moves.length + 1, duration);
-    return { code: 0, file, fileSize: text.length, duration, pace: marks };
+    const secondsFor = (length: number) => (length / speed) * 60;
+    const pace = findPace(way, head.length, secondsFor);
+    return { code: 0, file, fileSize: text.length, duration: secondsFor(way.length), pace };
   } catch (error) {
     return { code: -1, msg: error instanceof Error ? error.message : String(error) };
   }

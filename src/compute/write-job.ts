@@ -11,7 +11,7 @@ import { fillShapes } from './geometry/fill-shapes';
 import type { Contour } from './geometry/flatten-path';
 import { holdingPoints } from './geometry/holding-points';
 import { joinFills } from './geometry/join-fills';
-import { addLeadIns } from './geometry/lead-ins';
+import { addLeadIns, type LedContour } from './geometry/lead-ins';
 import { orderContours } from './geometry/order-contours';
 import { readDrawing } from './geometry/read-drawing';
 import type { SvgShape } from './geometry/read-svg';
@@ -22,6 +22,12 @@ import { groupElements, isCut, isFill, isVector, kindOf } from './job-groups';
 import { JobMeasure } from './measure/job-measure';
 import { engravePicture } from './raster/engrave-picture';
 import { isUpwards, linesPerMillimetre, pictureOf, scanPitch, scanWay } from './raster/picture-of-job';
+
+interface Outline extends LedContour {
+  element: JobElement;
+  /** Of the plan of all cuts, if it is one. */
+  line?: number;
+}
 
 /** Writes the moves of a flat job. */
 export class JobWriter {
@@ -100,35 +106,38 @@ export class JobWriter {
   }
 
   private async drawOutlines(group: JobElement[]): Promise<void> {
-    const { writer, params } = this;
-    const readOutlines = async (element: JobElement) => {
-      const contours = this.cuts.get(element) ?? (await this.readContours(element));
-      return addLeadIns(contours, this.placed(element.leadIns)).map(contour => ({ ...contour, element }));
-    };
-    const drawn = (await Promise.all(group.map(readOutlines))).flat();
+    const drawn = (await Promise.all(group.map(this.readOutlines))).flat();
     const outlines = drawn.map((contour, line) => ({ line, ...contour }));
     const plan = isCut(group[0]) ? this.plan! : await SheetPlan.of(drawn);
     const enclosures = findEnclosures(plan, outlines);
-    const { x, y } = writer.position;
-    const cutEdges = new CutEdges();
-    const heldEdges = isCut(group[0]) ? this.heldEdges : new HeldEdges();
+    const isAsDrawn = this.params.greedyTsp === false;
+    const edges = { cut: new CutEdges(), held: isCut(group[0]) ? this.heldEdges : new HeldEdges() };
     let last: JobElement | undefined;
-    for (const outline of orderContours(outlines, { x, y, isAsDrawn: params.greedyTsp === false, enclosures })) {
-      const { element } = outline;
-      if (element !== last) this.begin((last = element));
-      const power = machinePower(element.power);
-      const holdingPower = machinePower(element.breakPointPower ?? 0);
-      const { leadIn, points } = outline;
-      if (leadIn) drawTrack(writer, { points: [...leadIn, points[0], points[1]] }, { power, passes: 1 });
-      const depth = (power * (element.repeat ?? 1)) / element.speed;
-      const isBesideOthers = !plan.isAlone(outline.line);
-      const skipped = isBesideOthers && element.common_edge ? cutEdges.take(outline, depth, element.head) : [];
-      // What isn't to be held itself is meant to come loose.
-      const held = isBesideOthers && element.enableBreakPoint ? heldEdges.along(outline) : [];
-      const track = divide(outline, skipped, [...held, ...holdingPoints(outline, element, skipped)]);
-      if (isBesideOthers) heldEdges.note(track);
-      drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
+    for (const outline of orderContours(outlines, { ...this.writer.position, isAsDrawn, enclosures })) {
+      if (outline.element !== last) this.begin((last = outline.element));
+      this.drawOutline(outline, plan.isAlone(outline.line) ? undefined : edges);
     }
+  }
+
+  private readOutlines = async (element: JobElement): Promise<Outline[]> => {
+    const contours = this.cuts.get(element) ?? (await this.readContours(element));
+    return addLeadIns(contours, this.placed(element.leadIns)).map(contour => ({ ...contour, element }));
+  };
+
+  /** `edges`: what was done along those of its neighbours. */
+  private drawOutline(outline: Outline, edges?: { cut: CutEdges; held: HeldEdges }): void {
+    const { writer } = this;
+    const { element, leadIn, points } = outline;
+    const power = machinePower(element.power);
+    const holdingPower = machinePower(element.breakPointPower ?? 0);
+    if (leadIn) drawTrack(writer, { points: [...leadIn, points[0], points[1]] }, { power, passes: 1 });
+    const depth = (power * (element.repeat ?? 1)) / element.speed;
+    const skipped = (element.common_edge && edges?.cut.take(outline, depth, element.head)) || [];
+    // What isn't to be held itself is meant to come loose.
+    const held = (element.enableBreakPoint && edges?.held.along(outline)) || [];
+    const track = divide(outline, skipped, [...held, ...holdingPoints(outline, element, skipped)]);
+    edges?.held.note(track);
+    drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
   }
 
   private async drawAreas(group: JobElement[]): Promise<void> {

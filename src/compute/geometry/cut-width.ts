@@ -28,6 +28,56 @@ const outlineOf = ({ x, y, width, height }: JobBounds): Contour => ({
   closed: true,
 });
 
+type Area = ReturnType<Areas['of']>;
+
+/** Moves outlines one by one. */
+class Widening {
+  constructor(
+    private readonly areas: Areas,
+    private readonly plan: SheetPlan,
+    private readonly room?: JobBounds,
+  ) {}
+
+  move({ contour, kerf, evenOdd }: CutOutline, at: number): Contour[] {
+    if (!kerf || !contour.closed) return [contour];
+    const { areas, plan, room } = this;
+    const distance = plan.isHole(at) ? -kerf / 2 : kerf / 2;
+    const reach = Math.abs(distance);
+    const own = areas.of([contour], evenOdd);
+    const { beside, around, inside } = plan.neighbours(at);
+    if (room && !isWithin(boxOf(contour), room, reach)) around.push(outlineOf(room));
+    const moved = distance > 0 ? this.grow(own, distance, beside, around) : this.shrink(own, distance, beside, inside);
+    const found = areas.outlines(moved);
+    if (!found.length) return [contour];
+    const line = lineOf(contour);
+    const left = lengthOf(line) - found.reduce((sum, part) => sum + lengthOf(lineOf(part)), 0);
+    return left < SLIT * reach ? found : [...found, ...this.findSlits(line, moved, reach)];
+  }
+
+  /** Neither into what lies beside it nor beyond what lies around it. */
+  private grow(own: Area, distance: number, beside: Contour[], around: Contour[]): Area {
+    const { areas } = this;
+    let moved = areas.move(own, distance);
+    if (beside.length) moved = areas.without(moved, areas.of(beside));
+    for (const outer of around) moved = areas.within(moved, areas.of([outer]));
+    return beside.length + around.length ? areas.join(moved, own) : moved;
+  }
+
+  /** Not where another one goes on beside it, and not into what lies inside. */
+  private shrink(own: Area, distance: number, beside: Contour[], inside: Contour[]): Area {
+    const { areas } = this;
+    let moved = areas.move(beside.length ? areas.join(own, areas.of(beside)) : own, distance);
+    if (beside.length) moved = areas.within(moved, own);
+    return inside.length ? areas.join(moved, areas.of(inside)) : moved;
+  }
+
+  /** What the cut can't follow: slits, and lines that run through the part. */
+  private findSlits(line: number[], moved: Area, reach: number): Contour[] {
+    const missing = this.areas.farFrom(moved, line, 1.1 * reach + ROUNDING);
+    return missing.filter(({ points }) => lengthOf(points) > SLIT * reach);
+  }
+}
+
 /**
  * Moves outlines by half the width of the cut to the side that falls away, so that parts and holes keep the size that was
  * drawn, whichever elements they belong to. Edges in common stay where they were drawn, and so does what is narrower than
@@ -41,37 +91,9 @@ export const widenOutlines = async (
 ): Promise<Contour[][]> => {
   if (!outlines.some(({ kerf }) => kerf)) return outlines.map(({ contour }) => [contour]);
   const areas = new Areas(await loadClipper());
-
-  const widen = ({ contour, kerf, evenOdd }: CutOutline, at: number): Contour[] => {
-    if (!kerf || !contour.closed) return [contour];
-    const distance = plan.isHole(at) ? -kerf / 2 : kerf / 2;
-    const reach = Math.abs(distance);
-    const own = areas.of([contour], evenOdd);
-    const { beside, around, inside } = plan.neighbours(at);
-    if (room && !isWithin(boxOf(contour), room, reach)) around.push(outlineOf(room));
-    let moved: ReturnType<Areas['of']>;
-    if (distance > 0) {
-      moved = areas.move(own, distance);
-      if (beside.length) moved = areas.without(moved, areas.of(beside));
-      for (const outer of around) moved = areas.within(moved, areas.of([outer]));
-      if (beside.length + around.length) moved = areas.join(moved, own);
-    } else {
-      moved = areas.move(beside.length ? areas.join(own, areas.of(beside)) : own, distance);
-      if (beside.length) moved = areas.within(moved, own);
-      if (inside.length) moved = areas.join(moved, areas.of(inside));
-    }
-    const found = areas.outlines(moved);
-    if (!found.length) return [contour];
-    const line = lineOf(contour);
-    const left = lengthOf(line) - found.reduce((sum, part) => sum + lengthOf(lineOf(part)), 0);
-    if (left < SLIT * reach) return found;
-    // Slits, and lines that run through the part.
-    const missing = areas.farFrom(moved, line, 1.1 * reach + ROUNDING);
-    return [...found, ...missing.filter(({ points }) => lengthOf(points) > SLIT * reach)];
-  };
-
+  const widening = new Widening(areas, plan, room);
   return outlines.map((outline, at) => {
-    const moved = widen(outline, at);
+    const moved = widening.move(outline, at);
     areas.free();
     return moved;
   });

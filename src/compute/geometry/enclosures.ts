@@ -111,46 +111,74 @@ const findRemains = ({ lines }: SheetPlan, cuts: readonly PlannedCut[]): Enclosu
 };
 
 /**
- * What has to be cut before what, so that nothing is cut in a piece that is loose already. Seen from its end, a job begins
- * with a whole sheet: cuts are taken back one after the other, and each hangs on those that come after it.
+ * A job, seen from its end: it begins with a whole sheet, and cuts are taken back one after the other. Each hangs on those
+ * that come after it.
  */
-export const findEnclosures = (plan: SheetPlan, cuts: readonly PlannedCut[]): Enclosure[] => {
-  const seams = findSeams(plan, cuts);
-  // An edge in common is cut by whoever comes first, so it counts only where nothing else holds.
-  const firm = new Hold(seams.map(list => joinFields(list.filter(({ count }) => count === 1))));
-  const loose = new Hold(seams.map(joinFields));
-  const byLength = sortBy([...cuts.keys()], cut => -lengthOf(cuts[cut].points));
-  const isBack = cuts.map(() => false);
-  const findWhole = (hold: Hold, held: readonly HeldGroup[]) =>
-    uniq(held.map(({ cut }) => cut)).filter(cut => !isBack[cut] && hold.isWhole(cut));
-  const findNext = (hold: Hold, held: readonly HeldGroup[]) => {
-    const whole = findWhole(hold, held);
-    if (whole.length) return whole;
-    // Lines that cross each other wait for each other.
-    const longest = byLength.find(cut => !isBack[cut] && hold.hasBegun(cut));
-    return longest === undefined ? [] : [longest];
-  };
+class TakingBack {
+  readonly enclosures: Enclosure[] = [];
+  /** An edge in common is cut by whoever comes first, so it counts only where nothing else holds. */
+  private readonly firm: Hold;
+  private readonly loose: Hold;
+  private readonly longestFirst: number[];
+  private readonly isBack: boolean[];
   /** Of each field that hangs on something, the cuts that free it. */
-  const outlines: number[][] = [];
-  outlines[SHEET] = [];
-  const enclosures = findRemains(plan, cuts);
-  for (let fields = [SHEET]; ;) {
+  private readonly outlines: number[][] = [];
+
+  constructor(seams: readonly (readonly Seam[])[], cuts: readonly PlannedCut[]) {
+    this.firm = new Hold(seams.map(list => joinFields(list.filter(({ count }) => count === 1))));
+    this.loose = new Hold(seams.map(joinFields));
+    this.longestFirst = sortBy([...cuts.keys()], cut => -lengthOf(cuts[cut].points));
+    this.isBack = cuts.map(() => false);
+  }
+
+  run(): void {
+    this.outlines[SHEET] = [];
+    for (let fields: number[] | undefined = [SHEET]; fields;) fields = this.goOn(fields);
+  }
+
+  /** From fields that hang on something now to those that do next. Nothing once all cuts are taken back. */
+  private goOn(fields: readonly number[]): number[] | undefined {
+    const { firm, loose, outlines } = this;
     for (const hold of [firm, loose]) fields.forEach(field => hold.add(field));
     const held = firm.take();
     // What hangs on a line that crosses others may hang on these as well.
-    const late = held.filter(({ cut, fields }) => isBack[cut] && fields.some(field => !outlines[field]));
-    let [hold, next] = [firm, late.length ? findWhole(firm, held) : findNext(firm, held)];
-    if (!next.length && !late.length) [hold, next] = [loose, findNext(loose, loose.take())];
-    if (!next.length && !late.length) return enclosures;
-    for (const cut of next) isBack[cut] = true;
+    const late = held.filter(group => this.isBack[group.cut] && group.fields.some(field => !outlines[field]));
+    let [hold, next] = [firm, late.length ? this.findWhole(firm, held) : this.findNext(firm, held)];
+    if (!next.length && !late.length) [hold, next] = [loose, this.findNext(loose, loose.take())];
+    if (!next.length && !late.length) return undefined;
+    for (const cut of next) this.isBack[cut] = true;
     const found = [...late.flatMap(group => group.fields), ...next.flatMap(cut => hold.fieldsOf(cut))];
-    fields = uniq(found).filter(field => !outlines[field]);
-    for (const field of fields) {
-      const [around, insides] = partition(loose.beside(field), cut => isBack[cut]);
-      const own = firm.beside(field).filter(cut => isBack[cut]);
-      const further = late.flatMap(group => (group.fields.includes(field) ? outlines[group.by] : []));
-      outlines[field] = uniq([...(own.length ? own : around), ...further]);
-      if (insides.length) enclosures.push({ outline: outlines[field], insides });
-    }
+    const reached = uniq(found).filter(field => !outlines[field]);
+    for (const field of reached) this.enclose(field, late);
+    return reached;
   }
+
+  private findWhole(hold: Hold, held: readonly HeldGroup[]): number[] {
+    return uniq(held.map(({ cut }) => cut)).filter(cut => !this.isBack[cut] && hold.isWhole(cut));
+  }
+
+  private findNext(hold: Hold, held: readonly HeldGroup[]): number[] {
+    const whole = this.findWhole(hold, held);
+    if (whole.length) return whole;
+    // Lines that cross each other wait for each other.
+    const longest = this.longestFirst.find(cut => !this.isBack[cut] && hold.hasBegun(cut));
+    return longest === undefined ? [] : [longest];
+  }
+
+  /** What is taken back already frees the field; all else in it has to be cut before. */
+  private enclose(field: number, late: readonly HeldGroup[]): void {
+    const { firm, loose, isBack, outlines } = this;
+    const [around, insides] = partition(loose.beside(field), cut => isBack[cut]);
+    const own = firm.beside(field).filter(cut => isBack[cut]);
+    const further = late.flatMap(({ fields, by }) => (fields.includes(field) ? outlines[by] : []));
+    outlines[field] = uniq([...(own.length ? own : around), ...further]);
+    if (insides.length) this.enclosures.push({ outline: outlines[field], insides });
+  }
+}
+
+/** What has to be cut before what, so that nothing is cut in a piece that is loose already. */
+export const findEnclosures = (plan: SheetPlan, cuts: readonly PlannedCut[]): Enclosure[] => {
+  const takingBack = new TakingBack(findSeams(plan, cuts), cuts);
+  takingBack.run();
+  return [...findRemains(plan, cuts), ...takingBack.enclosures];
 };

@@ -1,19 +1,78 @@
+import { sortBy } from 'lodash-es';
 import type { ScanLine } from '../gcode/scan-lines';
 import type { SvgShape } from './read-svg';
 
 interface Edge {
+  /** The scan lines that cross it. */
+  first: number;
+  last: number;
+  /** Where the present one does. */
   x: number;
   /** Change of x from one scan line to the next. */
   slope: number;
-  /** The last scan line that crosses the edge. */
-  last: number;
-  winding: number;
+  winding: 1 | -1;
   shape: number;
+}
+
+/** Nothing where no scan line crosses it. */
+const edgeBetween = (
+  [fromX, fromY]: [x: number, y: number],
+  [toX, toY]: [x: number, y: number],
+  pitch: number,
+  shape: number,
+): Edge | undefined => {
+  const isDown = fromY < toY;
+  const [x0, y0, x1, y1] = isDown ? [fromX, fromY, toX, toY] : [toX, toY, fromX, fromY];
+  // A line belongs to the edge from its upper end, included, to its lower end, left out.
+  const first = Math.ceil(y0 / pitch - 0.5);
+  const last = Math.ceil(y1 / pitch - 0.5) - 1;
+  if (last < first) return undefined;
+  const slope = (x1 - x0) / (y1 - y0);
+  const x = x0 + ((first + 0.5) * pitch - y0) * slope;
+  return { first, last, x, slope: slope * pitch, winding: isDown ? 1 : -1, shape };
+};
+
+/** Those of all outlines, from above. `side`: of the drawing, or of its mirror image. */
+const findEdges = (shapes: readonly SvgShape[], pitch: number, side: 1 | -1): Edge[] => {
+  const edges: Edge[] = [];
+  for (const [shape, { contours }] of shapes.entries())
+    for (const { points } of contours)
+      for (let at = 0; at < points.length; at += 2) {
+        const next = (at + 2) % points.length;
+        const from: [number, number] = [points[at], side * points[at + 1]];
+        const edge = edgeBetween(from, [points[next], side * points[next + 1]], pitch, shape);
+        if (edge) edges.push(edge);
+      }
+  return sortBy(edges, ({ first }) => first);
+};
+
+/** Knows how many shapes lie below the beam while it goes along a scan line. */
+class Cover {
+  private readonly windings: Int32Array;
+  private count = 0;
+
+  constructor(private readonly shapes: readonly SvgShape[]) {
+    this.windings = new Int32Array(shapes.length);
+  }
+
+  /** Whether what is filled begins or ends at this edge. */
+  cross({ shape, winding }: Edge): boolean {
+    const { count } = this;
+    const wasWithin = this.isWithin(shape);
+    this.windings[shape] += winding;
+    this.count += Number(this.isWithin(shape)) - Number(wasWithin);
+    return count > 0 !== this.count > 0;
+  }
+
+  private isWithin(shape: number): boolean {
+    const winding = this.windings[shape];
+    return this.shapes[shape].evenOdd ? (winding & 1) !== 0 : winding !== 0;
+  }
 }
 
 /** Scan lines over the filled areas, from the top or from below. Where areas overlap, the material is burned once. */
 export function* fillShapes(
-  shapes: SvgShape[],
+  shapes: readonly SvgShape[],
   linesPerMillimetre: number,
   power: number,
   isUpwards = false,
@@ -21,60 +80,23 @@ export function* fillShapes(
   const pitch = 1 / linesPerMillimetre;
   // Upwards is downwards over the drawing's mirror image.
   const side = isUpwards ? -1 : 1;
-  const starts = new Map<number, Edge[]>();
-  let [first, final] = [Infinity, -Infinity];
-
-  shapes.forEach(({ contours }, shape) => {
-    for (const { points } of contours) {
-      for (let at = 0; at < points.length; at += 2) {
-        const next = (at + 2) % points.length;
-        const isDown = side * points[at + 1] < side * points[next + 1];
-        const [top, bottom] = isDown ? [at, next] : [next, at];
-        const [x0, y0, x1, y1] = [points[top], side * points[top + 1], points[bottom], side * points[bottom + 1]];
-        // A line belongs to the edge from its upper end, included, to its lower end, left out.
-        const line = Math.ceil(y0 / pitch - 0.5);
-        const last = Math.ceil(y1 / pitch - 0.5) - 1;
-        if (last < line) continue;
-        const slope = (x1 - x0) / (y1 - y0);
-        const edge = {
-          x: x0 + ((line + 0.5) * pitch - y0) * slope,
-          slope: slope * pitch,
-          last,
-          winding: isDown ? 1 : -1,
-          shape,
-        };
-        const list = starts.get(line);
-        if (list) list.push(edge);
-        else starts.set(line, [edge]);
-        first = Math.min(first, line);
-        final = Math.max(final, last);
-      }
+  const edges = findEdges(shapes, pitch, side);
+  const cover = new Cover(shapes);
+  let crossed: Edge[] = [];
+  let next = 0;
+  for (let line = edges[0]?.first; next < edges.length || crossed.length > 0; line++) {
+    crossed = crossed.filter(({ last }) => last >= line);
+    while (edges[next]?.first === line) crossed.push(edges[next++]);
+    crossed.sort((one, other) => one.x - other.x);
+    const borders: number[] = [];
+    for (const edge of crossed) {
+      if (!cover.cross(edge)) continue;
+      if (borders.at(-1) === edge.x) borders.pop();
+      else borders.push(edge.x);
     }
-  });
-
-  let active: Edge[] = [];
-  const windings = new Int32Array(shapes.length);
-  for (let line = first; line <= final; line++) {
-    active = active.filter(edge => edge.last >= line);
-    active.push(...(starts.get(line) ?? []));
-    active.sort((a, b) => a.x - b.x);
-    const edges: number[] = [];
-    let filled = 0;
-    for (const { x, winding, shape } of active) {
-      const isFilled = (value: number) => (shapes[shape].evenOdd ? (value & 1) !== 0 : value !== 0);
-      const before = isFilled(windings[shape]);
-      const after = isFilled((windings[shape] += winding));
-      if (before === after) continue;
-      const was = filled;
-      filled += after ? 1 : -1;
-      if (was > 0 === filled > 0) continue;
-      if (edges.at(-1) === x) edges.pop();
-      else edges.push(x);
-    }
-    windings.fill(0);
-    for (const edge of active) edge.x += edge.slope;
-    if (edges.length < 2) continue;
-    const count = edges.length - 1;
-    yield { y: side * (line + 0.5) * pitch, edges, powers: edges.map((_, index) => (index % 2 ? 0 : power)), count };
+    for (const edge of crossed) edge.x += edge.slope;
+    if (borders.length < 2) continue;
+    const powers = borders.map((_, index) => (index % 2 ? 0 : power));
+    yield { y: side * (line + 0.5) * pitch, edges: borders, powers, count: borders.length - 1 };
   }
 }

@@ -12,8 +12,40 @@ export const TOLERANCE = 0.01;
 
 const LIMIT = 10_000;
 
-/** What lies between the ends of an arc. Its points are on the arc itself: curves in its stead miss large circles. */
-const arcPoints = (x: number, y: number, values: number[], steps: (bend: number) => number): number[] => {
+/** How many lines stand for a curve that bends so far. */
+type CountLines = (bend: number) => number;
+/** Points between the ends of a curve that begins at a place. */
+type PointsBetween = (x: number, y: number, values: number[], countLines: CountLines) => number[];
+
+const quadraticPoints: PointsBetween = (x, y, [cx, cy, endX, endY], countLines) => {
+  const count = countLines(Math.hypot(x - 2 * cx + endX, y - 2 * cy + endY) / 4);
+  const points: number[] = [];
+  for (let step = 1; step < count; step++) {
+    const t = step / count;
+    const u = 1 - t;
+    points.push(u * u * x + 2 * u * t * cx + t * t * endX, u * u * y + 2 * u * t * cy + t * t * endY);
+  }
+  return points;
+};
+
+const cubicPoints: PointsBetween = (x, y, [ax, ay, bx, by, endX, endY], countLines) => {
+  const bend = Math.max(
+    Math.hypot(x - 2 * ax + bx, y - 2 * ay + by),
+    Math.hypot(ax - 2 * bx + endX, ay - 2 * by + endY),
+  );
+  const count = countLines(0.75 * bend);
+  const points: number[] = [];
+  for (let step = 1; step < count; step++) {
+    const t = step / count;
+    const u = 1 - t;
+    const [k0, k1, k2, k3] = [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t];
+    points.push(k0 * x + k1 * ax + k2 * bx + k3 * endX, k0 * y + k1 * ay + k2 * by + k3 * endY);
+  }
+  return points;
+};
+
+/** They are on the arc itself: curves in its stead miss large circles. */
+const arcPoints: PointsBetween = (x, y, values, countLines) => {
   // A mirrored arc comes with its flag as a text.
   const numbers = values.map(Number);
   const [rx, ry, , isLarge, , endX, endY] = numbers;
@@ -24,7 +56,7 @@ const arcPoints = (x: number, y: number, values: number[], steps: (bend: number)
   const arc = centerOfArc(numbers, [x, y]);
   const [cos, sin] = [Math.cos(arc.xAxisRotation), Math.sin(arc.xAxisRotation)];
   const sweep = arc.endAngle - arc.startAngle;
-  const count = steps((Math.max(arc.rx, arc.ry) * sweep ** 2) / 8);
+  const count = countLines((Math.max(arc.rx, arc.ry) * sweep ** 2) / 8);
   const points: number[] = [];
   for (let step = 1; step < count; step++) {
     const angle = arc.startAngle + (sweep * step) / count;
@@ -33,6 +65,9 @@ const arcPoints = (x: number, y: number, values: number[], steps: (bend: number)
   }
   return points;
 };
+
+/** By the letter of the segment; all others are straight. */
+const CURVES: Partial<Record<string, PointsBetween>> = { Q: quadraticPoints, C: cubicPoints, A: arcPoints };
 
 /** Turns path data into straight lines no further than the tolerance from its curves. */
 export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE): Contour[] => {
@@ -53,56 +88,22 @@ export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE)
     if (points.length >= 4) contours.push({ points, closed: closed || isBack });
     points = [];
   };
-  /** Begins again where a closed contour ended. */
-  const ensureStart = (x: number, y: number) => {
-    if (points.length === 0) points.push(x, y);
-  };
-  const steps = (bend: number) => Math.min(LIMIT, Math.max(1, Math.ceil(Math.sqrt(bend / tolerance))));
+  const countLines: CountLines = bend => Math.min(LIMIT, Math.max(1, Math.ceil(Math.sqrt(bend / tolerance))));
 
   path.iterate((segment, _, x, y) => {
     const [command, ...values] = segment as [string, ...number[]];
-    const at = (index: number) => values[index];
-    if (command === 'M') {
-      finish(false);
-      points.push(at(0), at(1));
-      return;
-    }
     if (command === 'Z') {
       finish(true);
       return;
     }
-    ensureStart(x, y);
-    if (command === 'L') add(at(0), at(1));
-    else if (command === 'H') add(at(0), y);
-    else if (command === 'V') add(x, at(0));
-    else if (command === 'Q') {
-      const [cx, cy, ex, ey] = [at(0), at(1), at(2), at(3)];
-      const count = steps(Math.hypot(x - 2 * cx + ex, y - 2 * cy + ey) / 4);
-      for (let step = 1; step < count; step++) {
-        const t = step / count;
-        const u = 1 - t;
-        add(u * u * x + 2 * u * t * cx + t * t * ex, u * u * y + 2 * u * t * cy + t * t * ey);
-      }
-      add(ex, ey);
-    } else if (command === 'C') {
-      const [ax, ay, bx, by, ex, ey] = [at(0), at(1), at(2), at(3), at(4), at(5)];
-      const bend = Math.max(
-        Math.hypot(x - 2 * ax + bx, y - 2 * ay + by),
-        Math.hypot(ax - 2 * bx + ex, ay - 2 * by + ey),
-      );
-      const count = steps(0.75 * bend);
-      for (let step = 1; step < count; step++) {
-        const t = step / count;
-        const u = 1 - t;
-        const [k0, k1, k2, k3] = [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t];
-        add(k0 * x + k1 * ax + k2 * bx + k3 * ex, k0 * y + k1 * ay + k2 * by + k3 * ey);
-      }
-      add(ex, ey);
-    } else if (command === 'A') {
-      const between = arcPoints(x, y, values, steps);
-      for (let index = 0; index < between.length; index += 2) add(between[index], between[index + 1]);
-      add(at(5), at(6));
-    }
+    if (command === 'M') finish(false);
+    // Begins again where a closed contour ended.
+    else if (points.length === 0) points.push(x, y);
+    const between = CURVES[command]?.(x, y, values, countLines) ?? [];
+    for (let at = 0; at < between.length; at += 2) add(between[at], between[at + 1]);
+    if (command === 'H') add(values[0], y);
+    else if (command === 'V') add(x, values[0]);
+    else add(values.at(-2)!, values.at(-1)!);
   });
   finish(false);
   return contours;

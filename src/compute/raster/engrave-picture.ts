@@ -22,6 +22,26 @@ const WHITE = 255;
 /** Neighbours whose greys differ by no more than this burn with their mean: the eye sees no difference. */
 const ALIKE = 4;
 
+/** Where pixels end that burn alike, from one of them on. */
+const endOfStretch = (pixels: Uint8Array, from: number, end: number): number => {
+  const isWhite = pixels[from] === WHITE;
+  let [darkest, brightest] = [pixels[from], pixels[from]];
+  for (let at = from + 1; at < end; at++) {
+    // White isn't burned, and doesn't fade what is.
+    if ((pixels[at] === WHITE) !== isWhite) return at;
+    darkest = Math.min(darkest, pixels[at]);
+    brightest = Math.max(brightest, pixels[at]);
+    if (brightest - darkest > ALIKE) return at;
+  }
+  return end;
+};
+
+const meanOf = (pixels: Uint8Array, from: number, end: number): number => {
+  let sum = 0;
+  for (let at = from; at < end; at++) sum += pixels[at];
+  return sum / (end - from);
+};
+
 /** Draws a picture line by line: the darker, the stronger. */
 export const engravePicture = async (plotter: Plotter, job: PictureJob): Promise<void> => {
   const { file, x, y, width, height, linesPerMillimetre, isUpwards, bitmapMode } = job;
@@ -32,39 +52,25 @@ export const engravePicture = async (plotter: Plotter, job: PictureJob): Promise
 
   const black = machinePower(job.power);
   const lightest = Math.min(black, machinePower(job.lightest ?? 0));
+  const powerOf = (grey: number) => (grey === WHITE ? 0 : lightest + (black - lightest) * ((WHITE - grey) / WHITE));
+
   const edges = new Float64Array(picture.width + 1);
   const powers = new Uint16Array(picture.width);
   const scan = new ScanLinePlotter(plotter, job);
-
   for await (const { top, height: rows, pixels } of picture.rows(isUpwards)) {
     for (let step = 0; step < rows; step++) {
       const row = isUpwards ? rows - 1 - step : step;
       const start = row * picture.width;
-      let runs = 0;
-      for (let at = 0; at < picture.width; runs++) {
-        const first = at;
-        let darkest = pixels[start + at];
-        let brightest = darkest;
-        let sum = darkest;
-        for (at++; at < picture.width; at++) {
-          const grey = pixels[start + at];
-          // White isn't burned, and doesn't fade what is.
-          if ((grey === WHITE) !== (darkest === WHITE)) break;
-          if (grey < darkest) {
-            if (brightest - grey > ALIKE) break;
-            darkest = grey;
-          } else if (grey > brightest) {
-            if (grey - darkest > ALIKE) break;
-            brightest = grey;
-          }
-          sum += grey;
-        }
-        edges[runs] = x + first * column;
-        const depth = (WHITE - sum / (at - first)) / WHITE;
-        powers[runs] = depth === 0 ? 0 : Math.round(lightest + (black - lightest) * depth);
+      const end = start + picture.width;
+      let stretches = 0;
+      for (let from = start; from < end; stretches++) {
+        const next = endOfStretch(pixels, from, end);
+        edges[stretches] = x + (from - start) * column;
+        powers[stretches] = Math.round(powerOf(meanOf(pixels, from, next)));
+        from = next;
       }
-      edges[runs] = x + width;
-      scan.draw({ y: y + (top + row + 0.5) * line, edges, powers, count: runs });
+      edges[stretches] = x + width;
+      scan.draw({ y: y + (top + row + 0.5) * line, edges, powers, count: stretches });
     }
   }
 };
