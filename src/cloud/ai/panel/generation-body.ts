@@ -19,6 +19,19 @@ export interface GenerationForm {
   image: { url: string; width: number; height: number };
 }
 
+export const blankForm = (groupStyle = ''): GenerationForm => ({
+  scene: '',
+  style: '',
+  prompt: '',
+  extraText: '',
+  ratio: '1:1',
+  count: 1,
+  typography: '',
+  invert: false,
+  groupStyle,
+  image: { url: '', width: 0, height: 0 },
+});
+
 export const startsFromPicture = (scene: string): boolean => FROM_PICTURE.includes(scene);
 export const hasPrompt = (scene: string): boolean => scene !== groupphoto;
 export const hasExtraText = (scene: string): boolean => scene === imageTextMix;
@@ -60,5 +73,22 @@ export function buildCommitBody(form: GenerationForm, hasTypography: boolean): G
     relief_image_mode: '',
     logo_style: hasTypography ? typography : '',
     sketch_type: scene === groupphoto ? groupStyle : '',
+  };
+}
+
+/** What the form held for a task, but for its style. */
+export function formOfTask(params: Partial<GenerationParams>): Partial<GenerationForm> {
+  const { text_prompts: [prompt, extraText] = [], logo_style: typography, sketch_type: groupStyle } = params;
+  const ratio = params.ratio ?? getImageRatioBySize(params.width ?? 0, params.height ?? 0);
+  const url = params.relief_image_path || params.face_image_path || '';
+  return {
+    prompt: prompt?.text ?? '',
+    extraText: extraText?.text ?? '',
+    ratio,
+    count: params.samples || 1,
+    invert: params.invert ?? false,
+    ...(typography && { typography }),
+    ...(groupStyle && { groupStyle }),
+    image: { url, ...(url ? getImageSizeByRatio(ratio) : { width: 0, height: 0 }) },
   };
 }

@@ -1,5 +1,6 @@
 import { reactive, ref, watch } from 'vue';
 import { delay } from '@/platform/async';
+import { Attempts } from '@/protocol/attempts';
 import { logger } from '@/platform/logger';
 import { useUserStore } from '@/project/stores/user-store';
 import { projectSource } from '@/recovery/project-source';
@@ -7,19 +8,12 @@ import { submitGenerate } from '../ai-service';
 import { commitTask, type CommittedTask } from '../commit-task';
 import { useImagoraPanelStore } from '../panel-store';
 import type { GenerationParams, PanelConfig } from '../panel-types';
-import { getImageRatioBySize, getImageSizeByRatio } from '../picture-sizes';
-import { hasForbiddenWords } from '../prompts';
-import { gl } from '../remote-texts';
 import { sensorClickGenerate, sensorClickGenerateResult } from '../usage';
-import { buildCommitBody, findMissing, hasExtraText, type GenerationForm } from './generation-body';
-import { tellText } from './tell-text';
+import { findObstacle } from './find-obstacle';
+import { blankForm, buildCommitBody, formOfTask } from './generation-body';
+import { tellRefusal, type Refusal } from './tell-refusal';
 import { useStyleOptions } from './use-style-options';
-/** Refusals by the service that the user can do something about. */
-const NO_CREDITS = 80112;
-const REFUSALS: Record<number, { text: string; reason: string }> = {
-  80110: { text: 'generate.valid.maxtask', reason: 'maximumTask' },
-  10003: { text: 'generate.valid.prompt', reason: 'prohibitWord' },
-};
+
 /** The history shows first, then its new task. */
 const STEP = 100;
 const SUBMIT_REST = 300;
@@ -35,48 +29,25 @@ interface Surroundings {
 export function useGeneration({ config, warnOfCredits, onGenerate }: Surroundings) {
   const store = useImagoraPanelStore();
   const user = useUserStore();
-  const form = reactive<GenerationForm>({
-    scene: '',
-    style: '',
-    prompt: '',
-    extraText: '',
-    ratio: '1:1',
-    count: 1,
-    typography: '',
-    invert: false,
-    groupStyle: config().groupPhotoStyleList[0]?.key ?? '',
-    image: { url: '', width: 0, height: 0 },
-  });
+  const form = reactive(blankForm(config().groupPhotoStyleList[0]?.key));
+  const options = useStyleOptions(form, config);
   const isSubmitting = ref(false);
-  /** Grows with each press, and when somebody else signs in: what was begun before doesn't change the panel any more. */
-  let round = 0;
+
+  const presses = new Attempts();
+  // What somebody else has begun doesn't change the panel any more.
   watch(
     () => user.userInfo.uid,
     () => {
-      round++;
+      presses.leave();
       isSubmitting.value = false;
     },
   );
-  /** Why the last press was stopped before anything was sent. */
-  let intercepted = '';
-
-  const {
-    typographies,
-    cost,
-    style,
-    method,
-    promptSettings,
-    promptLength,
-    extraTextLength,
-    ratioSettings,
-    ratios,
-    counts,
-    credits,
-  } = useStyleOptions(form, config);
 
   // ---- sending
 
-  const describe = () => ({
+  /** Why the last press was stopped before anything was sent. */
+  let intercepted = '';
+  const describePress = () => ({
     enter_source: store.enterSource,
     generate_way: form.scene,
     text_label: form.style,
@@ -93,74 +64,48 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
     typography: form.typography,
   });
 
-  /** Asks again before it says so. Where nobody answers, the service itself decides. */
-  async function lacksCredits(): Promise<boolean> {
-    if (store.userCredits >= cost.value) return false;
-    try {
-      await store.initUserCredits();
-    } catch (error) {
-      logger.warn('=> AI credits', error);
-      return false;
-    }
-    return store.userCredits < cost.value;
-  }
-
-  /** The reason why nothing is sent, after the user has heard of it. */
-  async function findObstacle(): Promise<string> {
-    const missing = findMissing(form);
-    if (missing) {
-      tellText('warning', gl(missing));
-      return gl(missing);
-    }
-    if (await lacksCredits()) {
-      warnOfCredits();
-      return 'insufficientPoints';
-    }
-    const reason = (await hasForbiddenWords(form.prompt.trim()))
-      ? 'prohibitWord'
-      : hasExtraText(form.scene) && (await hasForbiddenWords(form.extraText))
-        ? 'prohibitWord(text)'
-        : '';
-    if (reason) tellText('warning', gl('generate.valid.prompt'));
-    return reason;
-  }
-
   async function generate(): Promise<void> {
     if (isSubmitting.value) return;
     isSubmitting.value = true;
-    const mine = ++round;
+    const isLast = presses.begin();
     try {
-      const press = describe();
-      const obstacle = await findObstacle();
-      if (mine !== round) return;
+      const press = describePress();
+      const obstacle = await findObstacle(form, () => options.cost, warnOfCredits);
+      if (!isLast()) return;
       if (obstacle) {
         intercepted = obstacle;
         sensorClickGenerate({ ...press, is_success: false, fail_reason: obstacle });
         return;
       }
       sensorClickGenerate(press);
-      await commit(buildCommitBody(form, typographies.value.length > 0), press).finally(() => delay(SUBMIT_REST));
+      const body = buildCommitBody(form, options.typographies.length > 0);
+      await commit(body, press, isLast).finally(() => delay(SUBMIT_REST));
     } finally {
-      if (mine === round) isSubmitting.value = false;
+      if (isLast()) isSubmitting.value = false;
     }
   }
 
-  async function commit(body: GenerationParams, press: object): Promise<void> {
+  async function commit(body: GenerationParams, press: object, isLast: () => boolean): Promise<void> {
     const { account } = projectSource();
-    const [mine, sent] = [round, { ...body }];
+    const sent = { ...body };
     let task: CommittedTask;
     try {
       task = await commitTask(sent, account, async () => (await submitGenerate(sent, account.token)).data);
     } catch (error) {
-      if (mine === round) refuse(error as { code?: number; data?: { task_id?: string; message?: string } }, press);
+      logger.warn('=> AI picture', error);
+      if (isLast()) tellRefusal(error as Refusal, press, warnOfCredits);
       return;
     } finally {
       void store.initUserCredits().catch((error: unknown) => logger.warn('=> AI credits', error));
     }
     // Its pictures wait in the history of who wanted them.
-    if (mine !== round) return;
+    if (!isLast()) return;
     intercepted = '';
     sensorClickGenerateResult({ task_id: task.task_id, is_success: true, fail_reason: '' });
+    await showInHistory(task, body);
+  }
+
+  async function showInHistory(task: CommittedTask, body: GenerationParams): Promise<void> {
     store.updateShowModule('history');
     await delay(STEP);
     onGenerate();
@@ -177,38 +122,14 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
     });
   }
 
-  function refuse(error: { code?: number; data?: { task_id?: string; message?: string } }, press: object): void {
-    logger.warn('=> AI picture', error);
-    const refusal = REFUSALS[error.code ?? 0];
-    if (error.code === NO_CREDITS) warnOfCredits();
-    else if (refusal) tellText('warning', gl(refusal.text));
-    else tellText('error', gl('generate.valid.server'));
-    const reason = error.code === NO_CREDITS ? 'insufficientPoints' : refusal?.reason;
-    if (reason) sensorClickGenerate({ ...press, is_success: false, fail_reason: reason });
-    const { task_id = '', message = JSON.stringify(error) } = error.data ?? {};
-    sensorClickGenerateResult({ task_id, is_success: false, fail_reason: message });
-  }
-
   // ---- making a former one again
 
-  /** Fills the form as it was for a task. */
   function refill(): void {
     const { scene = '', generated_param: params = {} } = store.curTaskData;
     store.updateCurSelect({ scene, style: params.style });
     // What hangs on the style has its first values now; the task's own ones come after them.
     Object.assign(form, { scene, style: params.style ?? '' });
-    const ratio = params.ratio ?? getImageRatioBySize(params.width ?? 0, params.height ?? 0);
-    const url = params.relief_image_path || params.face_image_path || '';
-    Object.assign(form, {
-      prompt: params.text_prompts?.[0]?.text ?? '',
-      extraText: params.text_prompts?.[1]?.text ?? '',
-      ratio,
-      count: params.samples || 1,
-      invert: params.invert ?? false,
-      typography: params.logo_style || form.typography,
-      groupStyle: params.sketch_type || form.groupStyle,
-      image: { url, ...(url ? getImageSizeByRatio(ratio) : { width: 0, height: 0 }) },
-    });
+    Object.assign(form, formOfTask(params));
   }
   watch(
     () => store.reGenerateOnOff,
@@ -220,20 +141,5 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
     { immediate: true },
   );
 
-  return {
-    form,
-    isSubmitting,
-    style,
-    method,
-    promptSettings,
-    promptLength,
-    extraTextLength,
-    ratioSettings,
-    ratios,
-    counts,
-    typographies,
-    credits,
-    cost,
-    generate,
-  };
+  return { form, options, isSubmitting, generate };
 }
