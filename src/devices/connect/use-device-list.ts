@@ -13,8 +13,8 @@ import type { SwitchEntry } from '../connector/connector-state';
 import { useConnectorStore } from '../connector/connector-store';
 import { distinctName, usedKeyOf } from '../connector/instance-id';
 import { ExtIndexDBWrapper } from '../used-devices';
+import { chooseMachine, isBusy } from './choose-machine';
 import { showConnectFailure } from './failure-messages';
-import { chooseMachine, isBusy } from './use-connecting';
 
 export type MachineState = 'notConnected' | 'connected' | 'processing';
 

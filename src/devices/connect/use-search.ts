@@ -1,5 +1,7 @@
-import { computed, reactive } from 'vue';
+import { mapValues } from 'lodash-es';
+import { reactive, ref } from 'vue';
 import { gtmWifiSearch } from '@/platform/analytics/device-events';
+import { Attempts } from '@/protocol/attempts';
 import { deviceService } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { discover, type DiscoverOptions } from '../discovery';
@@ -10,7 +12,6 @@ interface Search {
   /** Unset before the first one. */
   found?: FoundMachine[];
   isRunning: boolean;
-  run: number;
 }
 
 const KINDS: Partial<Record<ConnectTab, DiscoverOptions['type']>> = {
@@ -21,44 +22,39 @@ const KINDS: Partial<Record<ConnectTab, DiscoverOptions['type']>> = {
 
 /** Searches for machines, one for each tab. */
 export function useSearch() {
-  const searches = reactive<Record<string, Search>>({
-    ...Object.fromEntries(Object.keys(KINDS).map(tab => [tab, { isRunning: false, run: 0 }])),
-  });
-  const state = reactive({ open: [] as string[] });
-
-  /** Which connections the host holds, for whatever view. */
-  function readConnections(): void {
-    state.open = deviceService.getConnectList().map(({ connectIdentity }) => connectIdentity);
-  }
+  const searches = reactive<Record<string, Search>>(mapValues(KINDS, () => ({ isRunning: false })));
+  const runs: Record<string, Attempts> = mapValues(KINDS, () => new Attempts());
+  /** Those that the host holds, for whatever view. */
+  const openConnections = ref<string[]>([]);
 
   async function search(tab: ConnectTab): Promise<void> {
-    readConnections();
+    openConnections.value = deviceService.getConnectList().map(({ connectIdentity }) => connectIdentity);
     const type = KINDS[tab];
+    if (!type) return;
     const one = searches[tab];
-    if (!type || !one) return;
-    const run = ++one.run;
+    // A later search may begin anew, or the dialog be closed.
+    const isWanted = runs[tab].begin();
     Object.assign(one, { found: [], isRunning: true });
     try {
       await discover({
         type,
         receive(report) {
           const machine = toFoundMachine(report);
-          // A later search has begun anew, or the dialog was closed.
-          if (one.run === run && !one.found?.some(known => isSame(known, machine))) one.found?.push(machine);
+          if (isWanted() && !one.found?.some(known => isSame(known, machine))) one.found?.push(machine);
         },
       });
     } catch (error) {
       logger.error('=> search', tab, error);
     }
-    if (one.run !== run) return;
+    if (!isWanted()) return;
     one.isRunning = false;
     if (tab === TABS.WIFI) gtmWifiSearch({ searchNum: one.found?.length ?? 0 });
   }
 
   function clear(): void {
-    for (const one of Object.values(searches))
-      Object.assign(one, { found: undefined, isRunning: false, run: one.run + 1 });
+    for (const run of Object.values(runs)) run.leave();
+    for (const one of Object.values(searches)) Object.assign(one, { found: undefined, isRunning: false });
   }
 
-  return { searches, search, clear, readConnections, openConnections: computed(() => state.open) };
+  return { searches, search, clear, openConnections };
 }

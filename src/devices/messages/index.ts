@@ -8,7 +8,7 @@ import type { DeviceExtension } from '@/project/device-extension';
 import { isActiveTab, isOwn } from '@/project/own-tab';
 import { translate } from '@/texts';
 import { waysTo, type ConnectOrigin } from '../connector/connect-machine';
-import { chooseMachine } from '../connect/use-connecting';
+import { chooseMachine } from '../connect/choose-machine';
 import { useConnectorStore } from '../connector/connector-store';
 import { ExtManager } from '../extension/ext-manager';
 import { configTaskAfterExtGuide, createGuideSafetyNotify, sendNotice } from '../guide/notices';
