@@ -33,6 +33,27 @@ function bindDataSource(ext: DeviceExtension): void {
 
 const log = (error: unknown) => logger.error('=> switch device', error);
 
+/** What lies in one machine says nothing of another. */
+function forgetRecognition(): void {
+  const { materials } = neighbours;
+  materials.cancelRecognitionMaterial?.();
+  materials.showQrRecommendMaterialModal?.(false);
+  materials.resetReportData?.();
+  materials.resetImgRecommendMaterialList?.();
+}
+
+function clearBackdrop(): void {
+  const editor = useEditorStore();
+  editor.clearCanvasBackdrop();
+  editor.setHasCloseImg(false);
+}
+
+/** The guide may have selected something itself. */
+function endSelection(): void {
+  const guide = useProjectGuideStore();
+  if (!guide.isGuide && guide.currentStep?.to !== 'canvas') useEditorStore().canvas?.clearSelected();
+}
+
 export const makingCurrent = (state: ConnectorState, update: Update) => {
   const { currentInstanceId, data, connectVisible, connectDeviceModalVisible, versionMatchConfig } = state;
 
@@ -68,23 +89,38 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
       await update.downloadExt({ instanceId: ext.instanceId });
   }
 
+  function leave(instanceId: string): void {
+    state.getExtById(instanceId)?.onInactivate();
+    // Coming back to it, they would show the next machine's job.
+    neighbours.job.useProcessingStore?.().leaveScreens();
+  }
+
+  function enter(ext: DeviceExtension): void {
+    // Also watchers of a machine that stays have something to do.
+    currentInstanceId.value = '';
+    currentInstanceId.value = ext.instanceId;
+    data[ext.instanceId] ??= { ...ext.deviceInfo };
+    neighbours.job.useProcessingStore?.().addState(ext.instanceId);
+  }
+
+  /** Job, materials and recovery copy know the machine from now on. */
+  function tellOthers({ instanceId }: DeviceExtension): void {
+    neighbours.job.useProcessingStore?.().updateTaskId(instanceId);
+    Promise.resolve(neighbours.materials.updateLocalMaterial?.()).catch(log);
+    useProjectStorage().handleUpdateDevice().catch(log);
+  }
+
   async function apply(
     ext: DeviceExtension,
     { rebuildData = true, closeDialogs = true }: SwitchOptions,
   ): Promise<void> {
-    const previous = currentInstanceId.value;
-    const { isOtherModel, isOtherPower } = compare(ext);
     const { materials, job } = neighbours;
-    const guide = useProjectGuideStore();
-    const editor = useEditorStore();
-
-    materials.cancelRecognitionMaterial?.();
-    materials.showQrRecommendMaterialModal?.(false);
-    materials.resetReportData?.();
-    materials.resetImgRecommendMaterialList?.();
+    const previous = currentInstanceId.value;
     // One that only comes back, as it does a moment after a project has begun, disturbs nobody's work.
     const isBack = previous === ext.instanceId;
-    if (!isBack && !guide.isGuide && guide.currentStep?.to !== 'canvas') editor.canvas?.clearSelected();
+    const { isOtherModel, isOtherPower } = compare(ext);
+    forgetRecognition();
+    if (!isBack) endSelection();
     if (Array.isArray(ext.deviceInfo.power)) materials.setLaserSource?.('blue');
 
     const dataSource = job.DataSourceManage?.dataSource;
@@ -92,38 +128,22 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     const isOther = projectData && (isOtherModel || isOtherPower);
     const known = isOther ? exchangeParameters(ext, dataSource) : undefined;
     bindDataSource(ext);
-    if (closeDialogs) {
-      connectVisible.value = false;
-      connectDeviceModalVisible.value = false;
-    }
-    editor.clearCanvasBackdrop();
-    editor.setHasCloseImg(false);
+    if (closeDialogs) connectVisible.value = connectDeviceModalVisible.value = false;
+    clearBackdrop();
     if (isOtherModel || !previous) bringUpToDate(ext).catch(log);
     if (isOtherModel) useMessageStore().setKeepAlive({ content: null });
-    const store = job.useProcessingStore?.();
-    if (previous !== ext.instanceId) {
-      state.getExtById(previous)?.onInactivate();
-      // Coming back to it, they would show the next machine's job.
-      store?.leaveScreens();
-    }
+    if (!isBack) leave(previous);
+    enter(ext);
 
-    // Also watchers of a machine that stays have something to do.
-    currentInstanceId.value = '';
-    currentInstanceId.value = ext.instanceId;
-    data[ext.instanceId] ??= { ...ext.deviceInfo };
-    store?.addState(ext.instanceId);
-
-    const isFirst = !previous && rebuildData;
     if (isOther) useDeviceOperation().clearDeviceHistory();
+    const isFirst = !previous && rebuildData;
     const isRestored = isFirst && (await takeKeptSettings(ext));
     if (!isRestored && (isFirst || isOther))
       await setLastDisplayData(projectData, materials.transformParams, materials.localMaterial, known);
-    store?.updateTaskId(ext.instanceId);
-    Promise.resolve(materials.updateLocalMaterial?.()).catch(log);
-    useProjectStorage().handleUpdateDevice().catch(log);
+    tellOthers(ext);
     update.actionAfterActive(ext, previous);
     // The next project begins with the machine that was worked with last. One that is connected later tells it itself.
-    if (ext.connected && previous !== ext.instanceId) ext.updateUsedDevice({}).catch(log);
+    if (ext.connected && !isBack) ext.updateUsedDevice({}).catch(log);
     versionMatchConfig.value = ext.updateVersionMatchConfig() ?? {};
   }
 
