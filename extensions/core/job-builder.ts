@@ -6,7 +6,7 @@ import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import type { Job } from './jobs';
 import type { MachineExtension } from './machine-extension';
 import type { JobRow } from './row-jobs';
-import { identify, workpieceOf } from './workpiece';
+import { identify, workpieceOf, type Workpiece } from './workpiece';
 
 /**
  * Below the folder of the view's temporary job: what it is made of, and apart from that what is exported, or framed before
@@ -37,6 +37,17 @@ async function takePreview(canvas: QCanvas): Promise<string | undefined> {
 
 /** Values change in place. */
 const copyOf = <Stored>(values: Stored): Stored => JSON.parse(JSON.stringify(values)) as Stored;
+
+/** What a job is made of, as it was when somebody asked for it. */
+interface Taken {
+  folder: string;
+  /** Settles when the folder is free. */
+  turn: Promise<unknown>;
+  mode: string;
+  source: JobSource;
+  workpiece?: Workpiece;
+  manifest: Omit<JobManifest, 'elements'>;
+}
 
 /** Makes jobs of what is drawn. */
 export class JobBuilder {
@@ -93,15 +104,23 @@ export class JobBuilder {
     return last;
   }
 
-  /**
-   * Takes the canvas, its settings and its row before anything waits: while the job is written, somebody may change them,
-   * or go to another canvas.
-   */
   private async prepare(folder: string, turn: Promise<unknown>): Promise<void> {
-    const { machine, contexts } = this;
-    const { rowJobs, dataSource } = machine;
-    const { canvasId } = dataSource;
-    const settings = dataSource.getDeviceFormValues();
+    const taken = this.take(folder, turn);
+    const { mode, source } = taken;
+    let piece: { row?: JobRow; preview?: string } = {};
+    if (mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES) piece = await this.writeNextRow(taken);
+    else await this.write(taken);
+    if (folder === EXPORT_FOLDER) this.exported = { mode };
+    if (folder === JOB_FOLDER) this.prepared = { canvas: source.canvas, mode, ...piece };
+  }
+
+  /**
+   * Canvas and settings, before anything waits: while the job is written, somebody may change them, or go to another
+   * canvas.
+   */
+  private take(folder: string, turn: Promise<unknown>): Taken {
+    const { machine } = this;
+    const settings = machine.dataSource.getDeviceFormValues();
     const { mode } = settings;
     const source = this.takeSource(folder, mode);
     const workpiece = workpieceOf(settings);
@@ -109,44 +128,47 @@ export class JobBuilder {
     // Only a machine that also works on other things moves its head up and down.
     const movesHead = machine.processingModes.some(({ value }) => value in CURVED);
     const params = { ...manifest.params, ...(workpiece ? workpiece.params : movesHead && { height: 0 }) };
+    return { folder, turn, mode, source, workpiece, manifest: { ...manifest, params } };
+  }
 
-    const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
-      await turn;
-      // A job that was left may still be built of what is written anew here.
-      if (folder === JOB_FOLDER) await contexts.deviceContext.kvq.killSomeWorker([this.task.gcode]);
-      const identity = workpiece && (await identify(workpiece, machine.deviceInfo.snCode));
-      const description = { ...manifest, params: { ...params, ...identity } };
-      const job = await writeJobFolder({ ...source, ...piece }, description, folder === FRAMING_FOLDER);
-      if (workpiece) {
-        const { file, surface } = workpiece;
-        const isTooSmall = !workpiece.isLargeEnoughFor(job.boundingRect);
-        if (isTooSmall && surface) throw new JobRefused(REFUSALS.outsideArea);
-        if (isTooSmall && folder !== FRAMING_FOLDER) machine.warn(REFUSALS.outsideArea);
-        const { fileHelper } = contexts.deviceContext;
-        await fileHelper.exactWriteFile(source.folder + file.name, JSON.stringify(file.content));
-      }
-      if (folder === EXPORT_FOLDER) return;
-      machine.dataParser = job;
-      this.framed = folder;
-    };
+  /** All that was taken, unless there is a canvas for a single piece. */
+  private async write(taken: Taken, piece?: Pick<JobSource, 'canvas' | 'ids'>): Promise<void> {
+    const { folder, turn, source, workpiece, manifest } = taken;
+    const { machine } = this;
+    const { kvq, fileHelper } = this.contexts.deviceContext;
+    await turn;
+    // A job that was left may still be built of what is written anew here.
+    if (folder === JOB_FOLDER) await kvq.killSomeWorker([this.task.gcode]);
+    const identity = workpiece && (await identify(workpiece, machine.deviceInfo.snCode));
+    const description = { ...manifest, params: { ...manifest.params, ...identity } };
+    const job = await writeJobFolder({ ...source, ...piece }, description, folder === FRAMING_FOLDER);
+    if (workpiece) {
+      const { file, surface } = workpiece;
+      const isTooSmall = !workpiece.isLargeEnoughFor(job.boundingRect);
+      if (isTooSmall && surface) throw new JobRefused(REFUSALS.outsideArea);
+      if (isTooSmall && folder !== FRAMING_FOLDER) machine.warn(REFUSALS.outsideArea);
+      await fileHelper.exactWriteFile(source.folder + file.name, JSON.stringify(file.content));
+    }
+    if (folder === EXPORT_FOLDER) return;
+    machine.dataParser = job;
+    this.framed = folder;
+  }
 
-    let row: JobRow | undefined;
+  /** The piece lies on a canvas of its own, which is gone when the list of jobs asks for its picture. */
+  private async writeNextRow(taken: Taken): Promise<{ row: JobRow; preview?: string }> {
+    const { rowJobs, dataSource } = this.machine;
+    const next = rowJobs.takeNext();
+    if (!next)
+      throw new JobRefused(
+        rowJobs.state.rows.length ? 'device.km610.device_working_please' : 'v2_2.data_associate_data',
+      );
+    const row = rowJobs.describe(next, dataSource.canvasId);
     let preview: string | undefined;
-    if (mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES) {
-      const next = rowJobs.takeNext();
-      if (!next)
-        throw new JobRefused(
-          rowJobs.state.rows.length ? 'device.km610.device_working_please' : 'v2_2.data_associate_data',
-        );
-      row = rowJobs.describe(next, canvasId);
-      await contexts.appContext.batchTemplateService.withRow!(next, async (own, ids) => {
-        await write({ canvas: own, ids });
-        // Its canvas goes before the list of jobs asks.
-        if (folder === JOB_FOLDER) preview = await takePreview(own).catch(() => undefined);
-      });
-    } else await write();
-    if (folder === EXPORT_FOLDER) this.exported = { mode };
-    if (folder === JOB_FOLDER) this.prepared = { canvas: source.canvas, mode, preview, row };
+    await this.contexts.appContext.batchTemplateService.withRow!(next, async (canvas, ids) => {
+      await this.write(taken, { canvas, ids });
+      if (taken.folder === JOB_FOLDER) preview = await takePreview(canvas).catch(() => undefined);
+    });
+    return { row, preview };
   }
 
   private takeSource(folder: string, mode: string): JobSource {

@@ -6,6 +6,7 @@ import type { ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/devi
 import { valuesInForce, type ElementParameters, type LaserValues } from '@/protocol/element-parameters';
 import type { JobElement, JobManifest } from '@/protocol/job-manifest';
 import { PATH_PLANNING, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import { JobFiles } from './job-files';
 
 const { VECTOR_CUTTING } = PROCESSING_TYPE;
 
@@ -72,10 +73,6 @@ const elementSettings = ({ enableKerf: _hasKerf, kerfDistance: _kerf, ...values 
   } satisfies Partial<JobElement>;
 };
 
-/** As the canvas fills it. */
-const drawing = ({ path = '', fillRule }: CanvasDataItem) =>
-  `<svg xmlns="http://www.w3.org/2000/svg"><path fill-rule="${fillRule === 'evenodd' ? 'evenodd' : 'nonzero'}" d="${path}"/></svg>`;
-
 const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { x = 0, y = 0, width = 0, height = 0 } of items) {
@@ -85,30 +82,22 @@ const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
   return { left, top, width: right - left, height: bottom - top };
 };
 
-/** Puts what there is to work on into a job folder, with all its settings. */
-export async function writeJobFolder(
-  { contexts, canvas, ids, records, recordFor, folder, leadInsOf, headOf, ...source }: JobSource,
-  manifest: Omit<JobManifest, 'elements'>,
-  isWalkBorder: boolean,
-): Promise<ParsedJob> {
-  const { fileHelper, fs, appDataPath } = contexts.deviceContext;
-  const root = `${appDataPath}/${folder}`;
-  await fs.ensureDir(root);
-  fs.emptyDirSync(root);
+const recordOf = ({ records }: JobSource, { id = '', sourceId = '' }: { id?: string; sourceId?: string }) =>
+  records[id] ?? records[sourceId];
 
-  const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
+/** What lies on the sheet and isn't ignored, all of it as it is at one moment. Pictures are files by then. */
+async function takeElements(source: JobSource, files: JobFiles) {
+  const { canvas, ids, leadInsOf } = source;
   // What is taken apart to be edited isn't among the elements.
   canvas.finishCurMode();
-  const isIgnored = (element: { id: string; sourceId?: string }) => recordOf(element)?.processIgnore;
+  const isIgnored = (element: SceneElement) => recordOf(source, element)?.processIgnore;
   const excludeIds = canvas.getInteractiveElements().flatMap(element => (isIgnored(element) ? element.id : []));
   const query = { ...(ids && { ids }), excludeHidden: true, excludeOutSide: true, excludeIds };
   const wanted = canvas.getInteractiveElements(query);
-  let files = 0;
-  /** Ids come from opened documents: as a file's name, one might lead elsewhere, or be another one's. */
-  const newFile = (kind: 'drawing' | 'picture', ending: string) => `${kind}-${++files}.${ending}`;
   // From here on nobody can move anything until all outlines are taken, too.
   await Promise.all(wanted.map(element => element.whenReady?.()));
-  const isCut = (element: SceneElement) => (recordOf(element)?.processingType ?? VECTOR_CUTTING) === VECTOR_CUTTING;
+  const isCut = (element: SceneElement) =>
+    (recordOf(source, element)?.processingType ?? VECTOR_CUTTING) === VECTOR_CUTTING;
   const leadIns = leadInsOf?.(wanted.filter(isCut), canvas);
   const items: CanvasDataItem[] = await canvas.getCanvasData({
     path: true,
@@ -117,55 +106,53 @@ export async function writeJobFolder(
     pathOptions: { keepCurve: true },
     ...query,
     // One after the other: together they would fill the memory.
-    dataImageExport: async ({ imgData, ...size }: { imgData: Uint8ClampedArray; width: number; height: number }) => {
-      const filename = newFile('picture', 'png');
-      await fileHelper.writeData(folder + filename, imgData, size);
-      return filename;
-    },
+    dataImageExport: ({ imgData, ...size }: { imgData: Uint8ClampedArray; width: number; height: number }) =>
+      files.addPicture(imgData, size),
   });
+  return { items, leadIns };
+}
 
-  const { processingModeData, layerOrder, types } = source;
+/** Puts what there is to work on into a job folder, with all its settings. */
+export async function writeJobFolder(
+  source: JobSource,
+  manifest: Omit<JobManifest, 'elements'>,
+  isWalkBorder: boolean,
+): Promise<ParsedJob> {
+  const { recordFor, headOf, processingModeData, layerOrder, types } = source;
+  const files = new JobFiles(source.contexts, source.folder);
+  await files.clear();
+  const { items, leadIns } = await takeElements(source, files);
   const { pathPlanning, isProcessByLayer } = processingModeData;
   const layers: string[] = pathPlanning === PATH_PLANNING.CUSTOM && isProcessByLayer ? layerOrder : [];
+
+  /** The file with its look, and what only such elements have. */
+  const describeLook = async (item: CanvasDataItem, type: ProcessingTypeDescriptor, values: LaserValues) => {
+    const { id = '', x, y, width, height } = item;
+    if (type.imageType === 'BITMAP')
+      return { x, y, cWidth: width, cHeight: height, type: 'Bitmap', filename: String(item.extraPath) };
+    const drawing = { type: type.isFill ? 'Fill' : 'Vector', filename: await files.addDrawing(item) };
+    if (type.value !== VECTOR_CUTTING) return drawing;
+    const ownLeadIns = leadIns?.get(id);
+    const kerf = (values.enableKerf && values.kerfDistance) || 0;
+    return { ...drawing, ...(ownLeadIns?.length && { leadIns: ownLeadIns }), kerf };
+  };
+
   const elements: JobElement[] = [];
   const worked: CanvasDataItem[] = [];
   const processingParams: Values[] = [];
   for (const item of items) {
-    const record = recordOf(item) ?? recordFor(item);
+    const record = recordOf(source, item) ?? recordFor(item);
     const type = types.find(({ value }) => value === record?.processingType);
     if (!type) continue;
-    const { id = '', x, y, width, height, layerTag } = item;
     const values: LaserValues = valuesInForce(record);
     const head = headOf?.(values);
-    const element = {
+    elements.push({
       ...elementSettings(values),
       ...(head && { head }),
-      layer_id: layers.indexOf(layerTag!),
-      blockConfig: { displayId: id },
-    };
-    if (type.imageType === 'BITMAP')
-      elements.push({
-        ...element,
-        x,
-        y,
-        cWidth: width,
-        cHeight: height,
-        type: 'Bitmap',
-        filename: String(item.extraPath),
-      });
-    else {
-      const filename = newFile('drawing', 'svg');
-      await fileHelper.exactWriteFile(folder + filename, drawing(item));
-      const isCutThrough = type.value === VECTOR_CUTTING;
-      const ownLeadIns = isCutThrough ? leadIns?.get(id) : undefined;
-      elements.push({
-        ...element,
-        type: type.isFill ? 'Fill' : 'Vector',
-        filename,
-        ...(ownLeadIns?.length && { leadIns: ownLeadIns }),
-        ...(isCutThrough && { kerf: (values.enableKerf && values.kerfDistance) || 0 }),
-      });
-    }
+      layer_id: layers.indexOf(item.layerTag!),
+      blockConfig: { displayId: item.id ?? '' },
+      ...(await describeLook(item, type, values)),
+    });
     worked.push(item);
     processingParams.push({ processingType: type.value, ...values });
   }
@@ -174,7 +161,6 @@ export async function writeJobFolder(
   const isByLayer = processingModeData.mode === PROCESSING_MODE.SCREEN_PRINT && !isWalkBorder;
   if (isByLayer && new Set(worked.map(({ layerTag }) => layerTag)).size > 1) throw new JobRefused('ext.one_layer');
 
-  const job = { ...manifest, elements, processingData: processingModeData };
-  await fileHelper.exactWriteFile(`${folder}manifest.json`, JSON.stringify(job));
+  await files.addManifest({ ...manifest, elements, processingData: processingModeData });
   return { processingModeData, processingParams, boundingRect: boundsOf(worked), isWalkBorder };
 }

@@ -1,4 +1,4 @@
-import { groupBy } from 'lodash-es';
+import { groupBy, minBy } from 'lodash-es';
 import type { SceneElement } from '@/canvas/contracts';
 import { getMatrixWithin } from '@/canvas/model/element-transform';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
@@ -159,6 +159,176 @@ export function compareReach(
     : [];
 }
 
+const measureBurns = (burns: readonly Burn[], weight = 1): Spread => {
+  const measure = new Measure();
+  for (const { from, to, isHolding } of burns) if (!isHolding) measure.add(from, to, weight);
+  return measure.spread;
+};
+
+/** An element that is to be made, and what the machine makes of it. */
+interface Made {
+  element: SceneElement;
+  name: string;
+  record: ElementParameters;
+  burns: readonly Burn[];
+}
+
+/** Looks at one element after the other, and then at what only shows where all of them are there. */
+class Inspection {
+  private readonly faults: string[] = [];
+  private readonly looks;
+  /** By element. What is left in the end belongs to none. */
+  private readonly burnsOf: Partial<Record<string, Burn[]>>;
+  private readonly turns;
+  private readonly areas: Area[] = [];
+  private readonly cuts: Cut[] = [];
+  /** Also of a plate that is there already, and isn't to be cut. */
+  private readonly outlines: Ring[] = [];
+  private readonly cutRings: ReadonlyMap<SceneElement, Ring[]>;
+  private readonly allCuts: readonly Ring[];
+
+  constructor(
+    private readonly canvas: QCanvas,
+    private readonly records: Record<string, ElementParameters>,
+    private readonly burns: readonly Burn[],
+    private readonly canMake: (type: string) => boolean,
+  ) {
+    this.looks = new Map(canvas.getMultiDisplayConfig('all').map(({ id, config }) => [id, config]));
+    this.burnsOf = groupBy(burns, ({ id }) => id);
+    this.turns = new Map(burns.map((burn, at) => [burn, at]));
+    const isMade = ({ id, visible }: SceneElement) => visible && this.isCut(id) && !records[id].processIgnore;
+    const cut = canvas.getInteractiveElements().filter(isMade);
+    this.cutRings = new Map(cut.map(one => [one, ringsOf(canvas, one)]));
+    this.allCuts = [...this.cutRings.values()].flat();
+  }
+
+  private isCut(id: string): boolean {
+    return this.records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
+  }
+
+  /** What only reaches beyond the edge is made as long as the beam doesn't. */
+  private isBeside(element: SceneElement): boolean {
+    const { worldWidth, worldHeight } = this.canvas.viewport;
+    const { x, y, width, height } = this.canvas.getRealBoundsOf(element);
+    return x + width < 0 || y + height < 0 || x > worldWidth || y > worldHeight;
+  }
+
+  look(element: SceneElement): void {
+    const { id, type, visible } = element;
+    const burns = this.burnsOf[id] ?? [];
+    delete this.burnsOf[id];
+    const record = this.records[id];
+    // Those that were made on the way have random ids.
+    const name = id.length > 10 ? `a ${type.toLowerCase()}` : id;
+    if (!visible || record?.processIgnore || this.isBeside(element)) {
+      if (burns.length) this.faults.push(`${name} is made, though it isn’t to`);
+      if (visible && this.isCut(id)) this.outlines.push(...ringsOf(this.canvas, element));
+    } else if (!record) this.faults.push(`${name} has no settings`);
+    else if (this.canMake(record.processingType)) this.compare({ element, name, record, burns });
+  }
+
+  private compare(made: Made): void {
+    const { element, name } = made;
+    const { lineColor, isFill } = this.looks.get(element.id)!;
+    if (element.type === 'BITMAP') {
+      this.comparePicture(made);
+      return;
+    }
+    if ((Number(lineColor) === CUT_COLOR) !== this.isCut(element.id)) this.faults.push(`${name} looks otherwise`);
+    if (isFill) this.noteArea(made);
+    else this.compareLines(made);
+  }
+
+  private say({ name }: Made, fault: string): void {
+    if (fault) this.faults.push(`${name}: ${fault}`);
+  }
+
+  private comparePicture(made: Made): void {
+    const { element, record, burns } = made;
+    const wanted = measurePicture(this.canvas, element);
+    if (wanted.amount <= 1) return;
+    // Turned pixels have other borders.
+    const distance = 0.4 + 1.5 * Math.abs(element.scale.x);
+    this.say(made, differ(measureBurns(burns, shareOf(record)), wanted, 0.15, distance));
+  }
+
+  private noteArea({ element, name, record, burns }: Made): void {
+    const rings = ringsOf(this.canvas, element);
+    const isEvenOdd = (element as { fillRule?: string }).fillRule === 'evenodd';
+    const settings = JSON.stringify([element.layerTag, record.processingType, valuesInForce(record)]);
+    this.areas.push({ name, rings, isEvenOdd, settings, burns, share: shareOf(record) });
+  }
+
+  private compareLines(made: Made): void {
+    const { element, name, record, burns } = made;
+    const isCut = this.isCut(element.id);
+    const rings = this.cutRings.get(element) ?? ringsOf(this.canvas, element);
+    const { enableKerf, kerfDistance, enableBreakPoint, common_edge } = valuesInForce(record);
+    const kerf = (isCut && enableKerf && kerfDistance) || 0;
+    const leads = isCut ? leadLinesOf(element.id) : [];
+    const isShared = isCut && this.isShared(rings, common_edge === true);
+    const isLoose = Boolean(isShared || enableBreakPoint || leads.length);
+    if (isCut) this.outlines.push(...rings);
+    const wanted = measureLines(rings);
+    const share = 0.02 + (8 * kerf * rings.length) / wanted.amount;
+    if (!isLoose) this.say(made, differ(measureBurns(burns), wanted, share, 0.15 + kerf));
+    const isCutAt = (place: Place) =>
+      this.burns.some(({ id, from, to }) => this.isCut(id) && distanceTo(place, [from, to]) <= kerf / 2 + 0.1);
+    if (isShared && !enableBreakPoint && !placesOn(rings).every(isCutAt))
+      this.faults.push(`${name} is cut only in part`);
+    if (isCut && burns.length) this.followCut(made, { rings, kerf, isLoose, leads, isShared });
+  }
+
+  /** A line in common is cut as one of its owners', and lines that together make an outline are cut as one. */
+  private isShared(rings: readonly Ring[], hasCommonEdges: boolean): boolean {
+    const hasNeighbour = (ring: Ring) => this.allCuts.some(one => areTouching(one, ring));
+    const isJoined = (ring: Ring) => ring[0] !== ring.at(-1) && this.allCuts.some(one => areEntangled(one, ring));
+    return (hasCommonEdges && rings.some(hasNeighbour)) || rings.some(isJoined);
+  }
+
+  private followCut(
+    { element: { id }, name, burns }: Made,
+    cut: { rings: readonly Ring[]; kerf: number; isLoose: boolean; leads: readonly Ring[]; isShared: boolean },
+  ): void {
+    const { rings, kerf, isLoose, leads, isShared } = cut;
+    const isNear = (place: Place) => (line: Ring) => distanceTo(place, line) <= kerf / 2 + 0.1;
+    const known = [...rings, ...leads, ...(isShared ? this.allCuts : [])];
+    const found = rings.map((ring): Cut => ({
+      id,
+      name,
+      ring,
+      kerf,
+      isLoose,
+      first: Infinity,
+      last: -1,
+      way: new Measure(),
+    }));
+    this.cuts.push(...found);
+    if (leads.some(([start]) => !burns.some(({ from }) => isNear(start)([from, from]))))
+      this.faults.push(`${name} ${LEAD_LINE_MISSING}`);
+    for (const burn of burns) {
+      const middle = [(burn.from[0] + burn.to[0]) / 2, (burn.from[1] + burn.to[1]) / 2] as const;
+      if (!known.some(isNear(middle))) this.faults.push(`${name} is cut beside its outline`);
+      const nearest = minBy(found, ({ ring }) => distanceTo(middle, ring))!;
+      if (!burn.isHolding) nearest.way.add(burn.from, burn.to);
+      nearest.first = Math.min(nearest.first, this.turns.get(burn)!);
+      nearest.last = Math.max(nearest.last, this.turns.get(burn)!);
+    }
+  }
+
+  /** Once all elements have been looked at. */
+  end(): string[] {
+    const { canvas, burns, faults, areas, cuts, outlines } = this;
+    const { worldWidth, worldHeight } = canvas.viewport;
+    faults.push(...compareAreas(areas), ...comparePieces(cuts, outlines, burns, [worldWidth, worldHeight]));
+    for (const id of Object.keys(this.burnsOf)) faults.push(`${id} is made, and isn’t there`);
+    const firstCut = burns.findIndex(({ id }) => this.isCut(id));
+    if (firstCut >= 0 && !burns.slice(firstCut).every(({ id }) => this.isCut(id)))
+      faults.push('something is engraved after a cut');
+    return [...new Set(faults)];
+  }
+}
+
 /**
  * Holds what is seen on a canvas beside what a machine makes of it, and says in words what is different. Areas and lines
  * have their size and place, each is made once, parts and holes measure what is drawn, and cutting comes last.
@@ -169,112 +339,7 @@ export function compareBurns(
   burns: readonly Burn[],
   canMake: (type: string) => boolean,
 ): string[] {
-  const faults: string[] = [];
-  const looks = new Map(canvas.getMultiDisplayConfig('all').map(({ id, config }) => [id, config]));
-  const { worldWidth, worldHeight } = canvas.viewport;
-  const burnsOf = groupBy(burns, ({ id }) => id);
-  const turns = new Map(burns.map((burn, at) => [burn, at]));
-  const areas: Area[] = [];
-  const cuts: Cut[] = [];
-  /** Also of a plate that is there already, and isn't to be cut. */
-  const outlines: Ring[] = [];
-  const isMadeCut = ({ id, visible }: SceneElement) =>
-    visible && records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING && !records[id].processIgnore;
-  const isCutting = (id: string) => records[id]?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
-  const madeCuts = new Map(
-    canvas.getInteractiveElements().flatMap(one => (isMadeCut(one) ? [[one, ringsOf(canvas, one)]] : [])),
-  );
-  const allCuts = [...madeCuts.values()].flat();
-  const hasNeighbour = (ring: Ring) => allCuts.some(one => areTouching(one, ring));
-  /** Lines that together make an outline are cut as one. */
-  const isJoined = (ring: Ring) => ring[0] !== ring.at(-1) && allCuts.some(one => areEntangled(one, ring));
-  const isCutAt = (place: Place, reach: number) =>
-    burns.some(({ id, from, to }) => isCutting(id) && distanceTo(place, [from, to]) <= reach);
-
-  for (const element of canvas.getInteractiveElements()) {
-    const { id, type } = element;
-    const own = burnsOf[id] ?? [];
-    delete burnsOf[id];
-    const record = records[id];
-    // Those that were made on the way have random ids.
-    const name = id.length > 10 ? `a ${type.toLowerCase()}` : id;
-    const { x, y, width, height } = canvas.getRealBoundsOf(element);
-    // What only reaches beyond the edge is made as long as the beam doesn't.
-    const isBeside = x + width < 0 || y + height < 0 || x > worldWidth || y > worldHeight;
-    const isCut = record?.processingType === PROCESSING_TYPE.VECTOR_CUTTING;
-    if (!element.visible || record?.processIgnore || isBeside) {
-      if (own.length) faults.push(`${name} is made, though it isn’t to`);
-      if (element.visible && isCut) outlines.push(...ringsOf(canvas, element));
-      continue;
-    }
-    if (!record) {
-      faults.push(`${name} has no settings`);
-      continue;
-    }
-    if (!canMake(record.processingType)) continue;
-    const look = looks.get(id)!;
-    if (type !== 'BITMAP' && (Number(look.lineColor) === CUT_COLOR) !== isCut) faults.push(`${name} looks otherwise`);
-    const isArea = type === 'BITMAP' || look.isFill;
-    const measure = new Measure();
-    for (const { from, to, isHolding } of own) if (!isHolding) measure.add(from, to, isArea ? shareOf(record) : 1);
-    const found = measure.spread;
-    const say = (fault: string) => fault && faults.push(`${name}: ${fault}`);
-
-    if (type === 'BITMAP') {
-      const wanted = measurePicture(canvas, element);
-      // Turned pixels have other borders.
-      if (wanted.amount > 1) say(differ(found, wanted, 0.15, 0.4 + 1.5 * Math.abs(element.scale.x)));
-      continue;
-    }
-    const rings = madeCuts.get(element) ?? ringsOf(canvas, element);
-    if (isArea) {
-      const isEvenOdd = (element as { fillRule?: string }).fillRule === 'evenodd';
-      const settings = JSON.stringify([element.layerTag, record.processingType, valuesInForce(record)]);
-      areas.push({ name, rings, isEvenOdd, settings, burns: own, share: shareOf(record) });
-      continue;
-    }
-    const values = valuesInForce(record);
-    const kerf = (isCut && values.enableKerf && values.kerfDistance) || 0;
-    const leads = isCut ? leadLinesOf(id) : [];
-    const isShared = isCut && ((values.common_edge && rings.some(hasNeighbour)) || rings.some(isJoined));
-    /** A line in common is cut as one of them. */
-    const others = isShared ? allCuts : [];
-    const isLoose = Boolean(isShared || values.enableBreakPoint || leads.length);
-    const isNear = (place: Place) => (line: Ring) => distanceTo(place, line) <= kerf / 2 + 0.1;
-    if (isCut) outlines.push(...rings);
-    const wanted = measureLines(rings);
-    if (!isLoose) say(differ(found, wanted, 0.02 + (8 * kerf * rings.length) / wanted.amount, 0.15 + kerf));
-    if (isShared && !values.enableBreakPoint && !placesOn(rings).every(place => isCutAt(place, kerf / 2 + 0.1)))
-      faults.push(`${name} is cut only in part`);
-    if (!isCut || !own.length) continue;
-    const ownCuts = rings.map(ring => ({
-      id,
-      name,
-      ring,
-      kerf,
-      isLoose,
-      first: Infinity,
-      last: -1,
-      way: new Measure(),
-    }));
-    cuts.push(...ownCuts);
-    if (leads.some(([start]) => !own.some(({ from }) => isNear(start)([from, from]))))
-      faults.push(`${name} ${LEAD_LINE_MISSING}`);
-    for (const burn of own) {
-      const middle = [(burn.from[0] + burn.to[0]) / 2, (burn.from[1] + burn.to[1]) / 2] as const;
-      const distances = ownCuts.map(({ ring }) => distanceTo(middle, ring));
-      const least = Math.min(...distances);
-      const nearest = ownCuts[distances.indexOf(least)];
-      if (![...rings, ...leads, ...others].some(isNear(middle))) faults.push(`${name} is cut beside its outline`);
-      if (!burn.isHolding) nearest.way.add(burn.from, burn.to);
-      nearest.first = Math.min(nearest.first, turns.get(burn)!);
-      nearest.last = Math.max(nearest.last, turns.get(burn)!);
-    }
-  }
-  faults.push(...compareAreas(areas), ...comparePieces(cuts, outlines, burns, [worldWidth, worldHeight]));
-  for (const id of Object.keys(burnsOf)) faults.push(`${id} is made, and isn’t there`);
-  const firstCut = burns.findIndex(({ id }) => isCutting(id));
-  if (firstCut >= 0 && !burns.slice(firstCut).every(({ id }) => isCutting(id)))
-    faults.push('something is engraved after a cut');
-  return [...new Set(faults)];
+  const inspection = new Inspection(canvas, records, burns, canMake);
+  for (const element of canvas.getInteractiveElements()) inspection.look(element);
+  return inspection.end();
 }
