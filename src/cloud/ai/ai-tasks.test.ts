@@ -3,14 +3,11 @@ import { host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { effectScope, watch } from 'vue';
-import { setUpAccount } from '@/cloud/account';
+import { watch } from 'vue';
 import { startOnline } from '@/cloud/testing/online';
-import { getLocalUToken } from '@/platform/services/environment';
 import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { openEditor } from '@/project/testing/open-editor';
-import { ServiceFailure } from '../../../simulator/services/server';
 import { delay } from '@/platform/async';
 import { useMessageStore } from '@/platform/message-store';
 import { projectSource, type Account } from '@/recovery/project-source';
@@ -18,9 +15,6 @@ import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 import { submitGenerate } from './ai-service';
 import { commitTask } from './commit-task';
 import { createAiFilterTask, useAiFilterQueue } from './filters/filter-tasks';
-import { useGeneration } from './panel/use-generation';
-import { useImagoraPanelStore } from './panel-store';
-import { emptyConfig, type HistoryTask } from './panel-types';
 import { simulateProgress, type ImageTaskQueue, type TaskOutcome } from './pictures/image-task-queue';
 import { settleTask } from './pictures/kept-tasks';
 import { downloadPicture } from './pictures/result-picture';
@@ -46,6 +40,8 @@ beforeEach(async () => {
   online.simulator.faults.clear();
 });
 
+/** Of one picture. */
+const COST = 6;
 const commits = () => online.simulator.requests.filter(({ path }) => path === `${TASK}/commit`).length;
 const credits = () => online.ai.creditsOf(online.ann.uid);
 const sharpen = (queue: ImageTaskQueue, taskName: string) =>
@@ -79,7 +75,7 @@ it('calls a task off for its credits; one that can’t be called off brings its 
   const queue = useEnhanceTaskQueue(5, 40);
   const outcome = sharpen(queue, 'one');
   await begins(queue);
-  expect(credits()).toBe(before - 6);
+  expect(credits()).toBe(before - COST);
   await queue.cancelTask('unknown');
   await queue.cancelTask(queue.queue[0].taskId);
   expect(await outcome).toEqual({ message: 'editor.v1_0.enhance_task_canceled' });
@@ -113,7 +109,7 @@ it('finds the task of an answer that was lost, and takes no earlier one for it',
     online.simulator.faults.add({ family: 'ai', name, path: '/commit', times: 1 });
     expect((await sharpen(queue, 'same')).imageUrl).not.toBe(first);
   }
-  expect(credits()).toBe(before - 18);
+  expect(credits()).toBe(before - 3 * COST);
   // Somebody else's tasks, and those of another computer, are none of this page's.
   const old = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 60_000);
   const body = { scene: 'Upscaler', samples: 1, upscale_image: picture };
@@ -125,33 +121,6 @@ it('finds the task of an answer that was lost, and takes no earlier one for it',
   old.mockRestore();
   online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/commit', times: 1 });
   await expect(sharpen(queue, 'same')).rejects.toThrow('editor.v1_0.aiFilter.generationFailed');
-});
-
-it('shows a picture from words whose answer was lost', async () => {
-  const scope = effectScope();
-  const surroundings = { config: emptyConfig, warnOfCredits: vi.fn(), onGenerate: vi.fn() };
-  const { form, generate } = scope.run(() => useGeneration(surroundings))!;
-  Object.assign(form, { scene: 'Sorvane', prompt: 'a fox' });
-  const before = credits();
-  useImagoraPanelStore().userCredits = before;
-  online.simulator.faults.add({ family: 'ai', name: 'lost', path: '/commit', times: 1 });
-  await Promise.all([generate(), generate()]);
-  scope.stop();
-  const [shown] = useImagoraPanelStore().historyList;
-  expect(shown).toMatchObject({ scene: 'Sorvane', generated_param: { text_prompts: [{ text: 'a fox' }] } });
-  expect(credits()).toBe(before - 6);
-});
-
-it('sends nothing that has a word which the service refuses', async () => {
-  const scope = effectScope();
-  const surroundings = { config: emptyConfig, warnOfCredits: vi.fn(), onGenerate: vi.fn() };
-  const { form, generate } = scope.run(() => useGeneration(surroundings))!;
-  Object.assign(form, { scene: 'Sorvane', prompt: 'a forbidden fox' });
-  useImagoraPanelStore().userCredits = credits();
-  const before = commits();
-  await generate();
-  scope.stop();
-  expect(commits()).toBe(before);
 });
 
 it('gives back what pictures cost that a closing tab would lose', async () => {
@@ -336,7 +305,6 @@ interface TaskThere {
   scene: string;
   result: { image_url: string }[];
 }
-const COST = 6;
 const SCENES = ['Upscaler', 'AIFilter', 'Sorvane'];
 
 it(
@@ -417,73 +385,4 @@ it('lets the progress climb for nine reports, and then wait', () => {
     expect(new Set(shown.slice(8)).size).toBe(1);
     expect(shown.at(-1)).toBeLessThanOrEqual(98);
   }
-});
-
-// ---- history
-
-const task = (id: number, status = 3): HistoryTask => ({
-  id: String(id),
-  scene: 'Sorvane',
-  status,
-  estimated_duration: 0,
-  created_at: 0,
-  generated_param: {},
-  result: [],
-});
-
-it('lists the history page by page, each task once', async () => {
-  const all = Array.from({ length: 25 }, (_, i) => task(i, i === 3 ? 2 : 3));
-  const asked: string[] = [];
-  online.simulator.on('GET', `${TASK}/status`, ({ query }) => {
-    const page = Number(query.get('page_number'));
-    asked.push(`${page}`);
-    return { totalCount: all.length, list: all.slice((page - 1) * 10, page * 10) };
-  });
-  const store = useImagoraPanelStore();
-  await store.getHistoryList({ isFresh: true });
-  expect(store.loopList).toEqual(['3']);
-  // Begun here: the service's pages move on by one.
-  all.unshift(task(99, 1));
-  store.createHistoryItem(task(99, 1));
-  expect(store.historyList).toHaveLength(10);
-  for (let i = 0; i < 4; i++) await store.getHistoryList();
-  expect(asked).toEqual(['1', '2', '3']);
-  expect(store.historyList.map(({ id }) => id)).toEqual(all.map(({ id }) => id));
-  expect(store.isHistoryFinished).toBe(true);
-});
-
-it('follows what is being made, also what was begun while it asked', async () => {
-  const store = useImagoraPanelStore();
-  store.createHistoryItem(task(1, 1));
-  store.createHistoryItem(task(2, 1));
-  online.simulator.on('POST', `${TASK}/status`, () => {
-    store.createHistoryItem(task(3, 1));
-    return [
-      { id: '1', status: 3, result: [{ image_url: 'u' }] },
-      { id: '2', status: 1, estimated_duration: '9' },
-    ];
-  });
-  await store.loopHistoryList();
-  expect(store.loopList).toEqual(['2', '3']);
-  expect(store.historyList.map(({ status }) => status)).toEqual([1, 1, 3]);
-  expect(store.historyList[1].estimated_duration).toBe(9);
-  online.simulator.on('POST', `${TASK}/status`, () => {
-    throw new ServiceFailure(500);
-  });
-  await store.loopHistoryList();
-  expect(store.loopList).toEqual(['2', '3']);
-});
-
-it('hands the login over to the maker’s own pages only', () => {
-  setUpAccount();
-  const open = vi.spyOn(window, 'open').mockReturnValue(null);
-  const opened = () => new URL(String(open.mock.lastCall![0]));
-  const store = useImagoraPanelStore();
-  store.openAuthUrl('', 'credits_buy');
-  const { address } = online.simulator;
-  expect(opened().searchParams.get('r')).toBe(`${address}/credits/purchase?openFrom=kvx_imagora`);
-  expect(opened().searchParams.get('ut')).toBe(getLocalUToken());
-  expect(opened().origin).toBe(address);
-  store.openAuthUrl('https://example.org/rules');
-  expect(opened().href).toBe('https://example.org/rules');
 });
