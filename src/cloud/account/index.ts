@@ -4,7 +4,7 @@ import { getServiceSettings } from '@/platform/services/service-settings';
 import { DOMAIN_SPACE, PAGE_MODE } from './constants';
 import { PassportClient } from './passport-client';
 
-export { PROFILE_TIMEOUT, type ProfileAnswer } from './passport-client';
+export { PROFILE_TIMEOUT, type ProfileAnswer } from './ask-profile';
 
 let shared: PassportClient | undefined;
 

@@ -2,9 +2,9 @@ import EventEmitter from 'eventemitter3';
 import { pageGlobals } from '@/platform/get-bridge';
 import { logger } from '@/platform/logger';
 import type { AccountClient, ServiceArea } from '@/platform/services/account-client';
-import { sendHttp } from '@/platform/services/http';
 import { getServiceSettings } from '@/platform/services/service-settings';
 import type { AccountAddresses } from '@/protocol/services';
+import { askProfile, type ProfileAnswer } from './ask-profile';
 import {
   CLIENT_ENV,
   DOMAIN_SPACE,
@@ -20,19 +20,15 @@ import {
   type PageMode,
 } from './constants';
 import { CroSiteClient } from './cross-site-client';
-import { closeLoginModal, openLoginModal, PREFETCH_ID, type ModalOptions } from './login-modal';
+import { closeLoginModal, openLoginModal, type ModalOptions } from './login-modal';
+import { offerLogin } from './offer-login';
+import { loadBeforehand, openConnections } from './prefetch';
 import { accountRequest } from './q-request';
 import { storageLayer, type CookieConfig } from './storage-layer';
 
 export interface LoginPayload {
   type?: string;
   token?: string;
-}
-export interface ProfileAnswer {
-  /** Empty when nobody is signed in. */
-  ut: string;
-  userInfo: Record<string, unknown>;
-  msg?: string;
 }
 
 export interface PassportOptions extends ModalOptions {
@@ -51,13 +47,7 @@ export interface PassportOptions extends ModalOptions {
   customImage?: string;
 }
 
-/** The account pages' answer to the profile question didn't come. */
-export const PROFILE_TIMEOUT = 'Receive messages timeout';
-const LONGEST_PROFILE_CHECK = 60_000;
-const PROFILE_HOLDER_ID = 'check-auth-by-profile';
 const COOKIE_MINUTES = 60 * 24 * 365;
-/** A page around this one that takes the login over says so within this time. */
-const [HAND_SHAKE_STEP, HAND_SHAKE_STEPS] = [10, 6];
 
 const calls = accountRequest.apis({ basic: '/user/basic GET', logout: '/user/logout POST' });
 const hostTail = (address: string) => new URL(address).hostname.split('.').slice(1).join('.');
@@ -262,20 +252,8 @@ export class PassportClient
   /** Lets the user sign in. A page around this one may take that over. */
   openModal(callback?: (payload: LoginPayload) => void): void {
     if (!this.isInIframe) return this.openLoginModal(callback);
-    const key = Date.now();
-    const action = `${this.domainSpace}-login`;
-    let answer: boolean | undefined;
-    const listen = ({ data, source }: MessageEvent) => {
-      if (source === window.parent && data?.action === `${action}-${key}`) answer = Boolean(data.notOpenModal);
-    };
-    window.addEventListener('message', listen);
-    window.parent.postMessage({ action, key, from: MESSAGE_ORIGIN_NAME, platform: this.platform }, '*');
-    const check = (step: number) => {
-      if (answer === undefined && step < HAND_SHAKE_STEPS) return void setTimeout(check, HAND_SHAKE_STEP, step + 1);
-      window.removeEventListener('message', listen);
-      if (!answer) this.openLoginModal(callback);
-    };
-    check(1);
+    const { domainSpace, platform } = this;
+    void offerLogin(`${domainSpace}-login`, platform).then(isTaken => isTaken || this.openLoginModal(callback));
   }
 
   openLoginModal(callback?: (payload: LoginPayload) => void): void {
@@ -321,32 +299,11 @@ export class PassportClient
     });
   }
 
-  /** Asks a hidden page of the account service whose the token is. Never rejects. */
+  /** Asks the account service whose the token is. Never rejects. */
   checkAuthByProfile(): Promise<ProfileAnswer> {
     const key = this.token || String(Date.now());
-    document.getElementById(PROFILE_HOLDER_ID)?.remove();
-    const holder = document.createElement('div');
-    holder.id = PROFILE_HOLDER_ID;
-    holder.hidden = true;
-    const frame = document.createElement('iframe');
-    frame.width = frame.height = '0';
-    frame.src = `${this.baseUrl}/profile/settings?${QUERY.TOKEN}=${encodeURIComponent(key)}&${this.queryString()}`;
-    holder.append(frame);
-    return new Promise(resolve => {
-      const settle = (answer: ProfileAnswer) => {
-        clearTimeout(timer);
-        window.removeEventListener('message', listen);
-        holder.remove();
-        resolve(answer);
-      };
-      const listen = ({ origin, data }: MessageEvent) => {
-        if (data?.action !== `profile-settings-ut-cb-${key}` || !this.#isAccountPage(origin)) return;
-        settle({ ut: data.ut ?? '', userInfo: data.userInfo ?? {}, msg: data.msg });
-      };
-      const timer = setTimeout(settle, LONGEST_PROFILE_CHECK, { ut: '', userInfo: {}, msg: PROFILE_TIMEOUT });
-      window.addEventListener('message', listen);
-      document.body.append(holder);
-    });
+    const query = `${QUERY.TOKEN}=${encodeURIComponent(key)}&${this.queryString()}`;
+    return askProfile(`${this.baseUrl}/profile/settings?${query}`, key, origin => this.#isAccountPage(origin));
   }
 
   async logout(): Promise<unknown> {
@@ -372,39 +329,15 @@ export class PassportClient
   }
 
   /** Opens connections that the login pages will need. */
-  async preFetchSource(): Promise<void> {
-    try {
-      const { data } = await sendHttp({ url: `${this.domain.api}/preload/resources`, timeout: 30000 });
-      const add = (addresses: string[] | undefined, set: (link: HTMLLinkElement, href: string) => void) =>
-        addresses?.forEach(href => {
-          const link = document.createElement('link');
-          set(link, href);
-          link.href = href;
-          document.head.append(link);
-        });
-      add(data?.data?.['dns-prefetch'], link => (link.rel = 'dns-prefetch'));
-      add(data?.data?.preconnect, link => Object.assign(link, { rel: 'preconnect', crossOrigin: 'anonymous' }));
-      add(data?.data?.prefetch, (link, href) => {
-        const as = href.includes('.js') ? 'script' : href.includes('.css') ? 'style' : '';
-        Object.assign(link, { rel: 'preload', as });
-      });
-    } catch (error) {
-      logger.warn('=> preFetchSource', error);
-    }
+  preFetchSource(): Promise<void> {
+    return openConnections(this.domain.api);
   }
 
   #warmUp(): void {
     const { page, prefetch } = this.domain;
     if (!page) return;
-    if (!this.isCrosSite(this.baseUrl, location.href)) return void this.preFetchSource();
-    if (!prefetch) return;
-    const holder = document.createElement('div');
-    holder.id = PREFETCH_ID;
-    holder.style.cssText = 'position: fixed; visibility: hidden; width: 0; height: 0';
-    const frame = document.createElement('iframe');
-    frame.src = prefetch;
-    holder.append(frame);
-    document.body.append(holder);
+    if (!this.isCrosSite(this.baseUrl, location.href)) void this.preFetchSource();
+    else if (prefetch) loadBeforehand(prefetch);
   }
 
   #isAccountPage(origin: string): boolean {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { LoginPayload, ProfileAnswer } from '@/cloud/account/passport-client';
+import type { ProfileAnswer } from '@/cloud/account';
+import type { LoginPayload } from '@/cloud/account/passport-client';
 import { beginPage } from '../testing/begin-page';
 import { useUserStore } from './user-store';
 
