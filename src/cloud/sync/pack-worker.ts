@@ -1,6 +1,7 @@
 import { takeDatabasePort } from '@/platform/shared-database';
 import { serveWorker } from '@/workers/worker-shell';
-import { describeProject, packProject, type PackRequest } from './pack-project';
+import { packProject, type PackRequest } from './pack-project';
+import { describeProject } from './project-state';
 
 serveWorker({
   describeProject,

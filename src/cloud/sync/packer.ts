@@ -1,7 +1,8 @@
 import { openDatabasePort } from '@/platform/shared-database';
 import type { ProjectRecords } from '@/recovery/copy-records';
 import { WorkerPool } from '@/workers/worker-pool';
-import type { PackAnswer, PackRequest, ProjectState } from './pack-project';
+import type { PackAnswer, PackRequest } from './pack-project';
+import type { ProjectState } from './project-state';
 
 const pool = new WorkerPool(() => new Worker(new URL('./pack-worker.ts', import.meta.url), { type: 'module' }));
 

@@ -1,7 +1,7 @@
 import { useCacheProjectKeyStorage } from '@/recovery/project-key-storage';
 import { projectSource } from '@/recovery/project-source';
 import type { ProjectRecords } from '@/recovery/copy-records';
-import { canvasOf, DESIGN, type ProjectState } from './pack-project';
+import { canvasOf, DESIGN, type ProjectState } from './project-state';
 import { packer } from './packer';
 
 /** What is known of the project's copy in the cloud. It outlives the page, and never leaves this computer. */

@@ -12,7 +12,8 @@ import { useUserStore } from '@/project/stores/user-store';
 import { files } from '@/project/testing/fake-host';
 import type { UploadRequest } from '@/protocol/services';
 import { startServices } from '../../../simulator/services';
-import { describeProject, packProject } from '../sync/pack-project';
+import { packProject } from '../sync/pack-project';
+import { describeProject } from '../sync/project-state';
 import { packer } from '../sync/packer';
 
 /** The services, and a host between them and this page. */
