@@ -5,7 +5,7 @@ import { FileType } from '@/protocol/view-events';
 import CloudQueueModal from '../dialogs/cloud-queue-modal.vue';
 import { firstUploadProject } from './first-upload';
 import { cloudProjectDisasterRecovery, getCloudProjectDetail, noteOpened } from './open-cloud-project';
-import { hasLatest } from './project-sender';
+import { hasLatest } from './prepare-project';
 import { closeProjectUploadToCloud, handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import SyncStatus from './sync-status.vue';
 import { sendLastCover, share, startSynchronisation, tellNewerVersion } from './synchronise';

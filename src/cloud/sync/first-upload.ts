@@ -8,11 +8,12 @@ import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage } from './cover';
-import { formatProjectData } from './project-sender';
+import { formatProjectData } from './prepare-project';
 import { forgetSentFiles, keepOwnCopies } from './send-resources';
+import { handleSyncBeforeCheck, inTurn, stepEnds } from './steps';
 import { handleSyncFail } from './sync-errors';
 import { memory, remember } from './sync-memory';
-import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, stepEnds, toFailure } from './synchronise';
+import { handleSyncUpdateSuccess, toFailure } from './synchronise';
 
 const sync = () => useCloudSyncQueueStore();
 

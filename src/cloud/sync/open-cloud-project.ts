@@ -21,7 +21,7 @@ import { keepTasksSince } from '../ai/pictures/kept-tasks';
 import { CloudSyncService } from './cloud-sync-service';
 import { packer } from './packer';
 import { isRenamed, takeName } from './project-name';
-import { readOwnState } from './project-sender';
+import { readOwnState } from './prepare-project';
 import { handleSyncFail } from './sync-errors';
 import { recall, remember } from './sync-memory';
 import { knownRevision, sent } from './sent-revision';

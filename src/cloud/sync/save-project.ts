@@ -10,8 +10,9 @@ import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { firstUploadProject } from './first-upload';
 import { resetProjectStatus } from './leave-cloud';
 import { isSent } from './sent-revision';
+import { stepEnds } from './steps';
 import { handleSetToastMessage } from './sync-errors';
-import { processQueue, reUploadCloudProject, stepEnds } from './synchronise';
+import { processQueue, reUploadCloudProject } from './synchronise';
 
 const sync = () => useCloudSyncQueueStore();
 const isInCloud = () => projectSource().fileType === FileType.CLOUD;

@@ -9,61 +9,20 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { logStorage } from '@/recovery/copy-database';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
-import {
-  HTTP_ERROR_CODE,
-  OperationEventType,
-  OperationSourceType,
-  SyncCheckStatus,
-  SyncStatus,
-} from '@/recovery/sync-names';
+import { HTTP_ERROR_CODE, OperationEventType, OperationSourceType, SyncStatus } from '@/recovery/sync-names';
 import { provideSync, useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { CloudSyncService, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
 import { CloudSyncQueueExecutor } from './executor';
-import { findNewerVersion, updateProjectInfo, type StepResult } from './project-sender';
+import { findNewerVersion, updateProjectInfo, type FailedStep, type StepResult } from './project-sender';
 import { isSent, sent } from './sent-revision';
-import { forgetOutage, handleSyncBeforeErrorTips, handleSyncFail, isPassing } from './sync-errors';
+import { handleSyncBeforeCheck, inTurn, isSomebodyElses, isStepRunning, stepEnds } from './steps';
+import { forgetOutage, handleSyncFail, isPassing } from './sync-errors';
 
 /** A tab that is to close waits so long for its last cover. */
 const LONGEST_COVER = 3000;
 
 const sync = () => useCloudSyncQueueStore();
-let running: Promise<unknown> | undefined;
-/** One step at a time. All of it is done for the account that it begins with, whoever signs in meanwhile. */
-export async function inTurn<Result>(step: (account: Account) => Promise<Result>): Promise<Result> {
-  const mine = step(projectSource().account);
-  running = mine;
-  try {
-    return await mine;
-  } finally {
-    if (running === mine) running = undefined;
-  }
-}
-/** Settles when a step that has begun has ended. */
-export const stepEnds = async (): Promise<void> => void (await running?.catch(() => undefined));
-
-function isSomebodyElses(): boolean {
-  const { cloudUserId } = sync();
-  return Boolean(cloudUserId) && projectSource().account.uid !== cloudUserId;
-}
-
-/** Whether a step may run. Tells the user why not. */
-export function handleSyncBeforeCheck(isManual = false): boolean {
-  const refuse = (status: SyncCheckStatus) => {
-    handleSyncBeforeErrorTips(status, isManual);
-    return false;
-  };
-  if (!useNetwork().isOnline.value) return refuse(SyncCheckStatus.OFFLINE);
-  if (!getLocalUToken()) return refuse(SyncCheckStatus.NOT_LOGIN);
-  if (running) {
-    if (isManual) setToastMessage('editor.v1_0.be_saving');
-    return false;
-  }
-  const { fileType, account } = projectSource();
-  if (!account.uid) return refuse(SyncCheckStatus.NOT_LOGIN);
-  if (fileType === FileType.CLOUD && isSomebodyElses()) return refuse(SyncCheckStatus.USER_INFO_ERROR);
-  return true;
-}
 
 export const toFailure = (error: unknown): CloudFailure => {
   const { code = 'ERR_UNKNOWN', message } = Object(error) as { code?: string; message?: string };
@@ -88,16 +47,51 @@ export type StepEnd = 'done' | 'failing' | 'stopped';
 
 /** Sends what has changed. `isManual`: the user has asked for it, and hears how it ends. */
 export async function processQueue(isManual = false): Promise<StepEnd> {
-  if (isOpening && !isManual) return 'done';
-  // It was deleted in My Space meanwhile.
-  if (!isManual && !sync().cloudProjectId) return 'stopped';
+  if (!isManual) {
+    if (isOpening) return 'done';
+    // It was deleted in My Space meanwhile.
+    if (!sync().cloudProjectId) return 'stopped';
+    if (isStepRunning()) return 'done';
+    if (!hasChanges()) return isCoverOld() && isCoverWelcome() ? inTurn(sendCover) : 'done';
+    // The page may not know yet whose login it is: a moment later it does.
+    if (getLocalUToken() && !projectSource().account.uid) return 'done';
+  }
   setOpening(false);
-  if (running && !isManual) return 'done';
-  if (!isManual && !hasChanges()) return isCoverOld() && isCoverWelcome() ? inTurn(sendCover) : 'done';
-  // The page may not know yet whose login it is: a moment later it does.
-  if (!isManual && getLocalUToken() && !projectSource().account.uid) return 'done';
   if (!handleSyncBeforeCheck(isManual)) return 'stopped';
   return inTurn(account => sendChanges(account, isManual));
+}
+
+async function sendChanges(account: Account, isManual: boolean): Promise<StepEnd> {
+  const store = sync();
+  Object.assign(store, { syncStatus: SyncStatus.SYNCING, syncDynamicIconStatus: true });
+  const takesCover = isManual || isCoverWelcome();
+  const result = await bringUpToDate(account, { isManual, takesCover })
+    .catch((error: unknown) => ({ failure: toFailure(error), size: 0 }))
+    .finally(() => (store.syncDynamicIconStatus = false));
+  if (result.failure) return endFailed(result, account, isManual);
+  sent.isUnknown = false;
+  if (!takesCover && !result.isSame) noteOldCover();
+  await handleSyncUpdateSuccess(result);
+  if (isManual && result.isSame && !store.isCloseProjectTab) setToastMessage('editor.v1_0.file_latest');
+  return 'done';
+}
+
+async function bringUpToDate(
+  account: Account,
+  { isManual, takesCover }: { isManual: boolean; takesCover: boolean },
+): Promise<StepResult> {
+  const hasNewCover = takesCover && isCoverOld();
+  if (takesCover) await handleUpdateProjectCoverImage(account);
+  const isSwitched = sync().syncQueue.some(
+    ({ sourceType, eventType }) =>
+      sourceType === OperationSourceType.DEVICE_EXTEND && eventType === OperationEventType.SWITCH,
+  );
+  return updateProjectInfo({
+    account,
+    everything: isManual || sent.isUnknown,
+    isWhole: isSwitched,
+    hasNewCover,
+  });
 }
 
 /** The same user has signed in anew while a step ran. */
@@ -106,43 +100,15 @@ const hasNewLogin = ({ uid, token }: Account) => {
   return account.uid === uid && account.token !== token;
 };
 
-async function sendChanges(account: Account, isManual: boolean): Promise<StepEnd> {
+function endFailed({ failure, size }: FailedStep, account: Account, isManual: boolean): StepEnd {
   const store = sync();
-  Object.assign(store, { syncStatus: SyncStatus.SYNCING, syncDynamicIconStatus: true });
-  let result: StepResult;
-  const wasOld = isCoverOld();
-  const takesCover = isManual || isCoverWelcome();
-  try {
-    if (takesCover) await handleUpdateProjectCoverImage(account);
-    const isSwitched = store.syncQueue.some(
-      ({ sourceType, eventType }) =>
-        sourceType === OperationSourceType.DEVICE_EXTEND && eventType === OperationEventType.SWITCH,
-    );
-    result = await updateProjectInfo({
-      account,
-      everything: isManual || sent.isUnknown,
-      isWhole: isSwitched,
-      hasNewCover: takesCover && wasOld,
-    });
-  } catch (error) {
-    result = { failure: toFailure(error), size: 0 };
-  } finally {
-    store.syncDynamicIconStatus = false;
+  store.syncPointer = 0;
+  if (!isManual && failure.code === HTTP_ERROR_CODE.UTOKEN_INVALID && hasNewLogin(account)) {
+    store.syncStatus = SyncStatus.NOT_SYNC;
+    return 'failing';
   }
-  if (result.failure) {
-    store.syncPointer = 0;
-    if (!isManual && result.failure.code === HTTP_ERROR_CODE.UTOKEN_INVALID && hasNewLogin(account)) {
-      store.syncStatus = SyncStatus.NOT_SYNC;
-      return 'failing';
-    }
-    handleSyncFail(result.failure, result.size, isManual);
-    return isPassing(result.failure) ? 'failing' : 'stopped';
-  }
-  sent.isUnknown = false;
-  if (!takesCover && !result.isSame) noteOldCover();
-  await handleSyncUpdateSuccess(result);
-  if (isManual && result.isSame && !store.isCloseProjectTab) setToastMessage('editor.v1_0.file_latest');
-  return 'done';
+  handleSyncFail(failure, size, isManual);
+  return isPassing(failure) ? 'failing' : 'stopped';
 }
 
 /** Nobody who waits for that is kept longer by a silent line, in milliseconds. */
@@ -162,7 +128,7 @@ export async function share(): Promise<void> {
 /** Whoever makes the project now would make an old version. What comes of a step that runs, that one tells. */
 export async function tellNewerVersion(): Promise<void> {
   const { cloudProjectId } = sync();
-  if (running || isOpening || !cloudProjectId || !useNetwork().isOnline.value || !getLocalUToken()) return;
+  if (isStepRunning() || isOpening || !cloudProjectId || !useNetwork().isOnline.value || !getLocalUToken()) return;
   if (isSomebodyElses()) return;
   const failure = await inTurn(account => findNewerVersion(new CloudSyncService(account), cloudProjectId));
   if (failure?.code === HTTP_ERROR_CODE.VERSION_OUT_OF_DATE) handleSyncFail(failure, 0, true);
@@ -183,7 +149,7 @@ async function sendCover(account: Account): Promise<StepEnd> {
 
 /** For a tab that is about to close with everything saved. */
 export async function sendLastCover(): Promise<void> {
-  if (projectSource().fileType !== FileType.CLOUD || !isCoverOld() || running) return;
+  if (projectSource().fileType !== FileType.CLOUD || !isCoverOld() || isStepRunning()) return;
   const sending = inTurn(sendCover).catch((error: unknown) => logStorage('warn', 'The cover could not be sent', error));
   await Promise.race([sending, delay(LONGEST_COVER)]);
 }
