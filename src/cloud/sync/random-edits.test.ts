@@ -182,9 +182,12 @@ function notePiece(there: StoredProject, id: string, random: Random): string | u
   return canvas.id as string;
 }
 
-async function sendRandomEdits(random: Random): Promise<void> {
-  const { faults } = online.simulator;
-  faults.clear();
+const linked = () => online.cloud.projects.get(useCloudSyncQueueStore().cloudProjectId ?? '');
+const canvas = () => QCanvasManager.canvas!;
+const draw = (record: ElementRecord) => canvas().importDisplayJSON([record], { createNewID: false });
+
+async function openPage() {
+  online.simulator.faults.clear();
   online.cloud.projects.clear();
   parameters.clear();
   const editor = await openEditor(PROJECT, false);
@@ -192,24 +195,34 @@ async function sendRandomEdits(random: Random): Promise<void> {
   addFeature({ services: { batchTemplate: BatchTemplateService } });
   for (const canvasId of BatchTemplateService.getDataMap.keys()) BatchTemplateService.delBatchTemplateData(canvasId);
   addFeature(cloud);
-  const people = new People();
-  const names = new Names();
-  const uploads = new Uploads();
+  return editor;
+}
+
+/** Without anything in it, here and there. */
+async function createProject(editor: Scene['editor'], name: string): Promise<void> {
   await useProjectStorage().handleDeleteProjectAllData(PROJECT);
-  await useProjectStorage().handleCreateProject({ id: PROJECT, name: names.next() });
+  await useProjectStorage().handleCreateProject({ id: PROJECT, name });
   await remember({ cloud: {}, own: {}, attempts: [], names: [], creators: [] });
   await editor.initEditor();
-  const canvas = () => QCanvasManager.canvas!;
-  const draw = (record: ElementRecord) => canvas().importDisplayJSON([record], { createNewID: false });
+}
+
+interface Scene {
+  editor: Awaited<ReturnType<typeof openPage>>;
+  people: People;
+  names: Names;
+  uploads: Uploads;
+  /** Pieces that another computer has made: their canvases by job. */
+  madeThere: Map<string, string>;
+}
+
+/** What may happen to the project, each with what chance decides. */
+function editsOf({ editor, people, names, uploads, madeThere }: Scene, random: Random): Record<string, () => unknown> {
   const someElement = () => random.pick(canvas().getInteractiveElements());
   const picture = () => `data:image/png;base64,${btoa(String(random.below(1e9)).padEnd(12, '.').repeat(1500))}`;
   let count = 0;
   const newId = () => `e${++count}`;
-  /** By job: the canvas. */
-  const madeThere = new Map<string, string>();
-  const otherPerson = () => people.change({ to: random.below(2), isHeard: random.chance() });
 
-  const steps: Record<string, () => unknown> = {
+  return {
     draw: () => draw(rectangle(newId(), { x: random.below(300) })),
     drawPath: () =>
       draw(rectangle(newId(), { type: 'PATH', dPath: `M0 0${'L5 5L9 0'.repeat(2000 + random.below(9))}` })),
@@ -257,7 +270,7 @@ async function sendRandomEdits(random: Random): Promise<void> {
       if (row) BatchTemplateService.noteRowJob(row.templateId, { id: newId(), isFinished: random.chance() });
     },
     makePieceThere() {
-      const there = online.cloud.projects.get(useCloudSyncQueueStore().cloudProjectId ?? '');
+      const there = linked();
       const id = newId();
       const canvasId = there && notePiece(there, id, random);
       if (canvasId) madeThere.set(id, canvasId);
@@ -274,51 +287,54 @@ async function sendRandomEdits(random: Random): Promise<void> {
     sortCanvases: () => editor.sortCanvas({ curIndex: 0, updateIndex: random.below(editor.canvasList.length) }),
     nameProject: () => useProjectStore().projectUpdateName(names.next()),
     nameProjectThere() {
-      const there = online.cloud.projects.get(useCloudSyncQueueStore().cloudProjectId ?? '');
+      const there = linked();
       if (there) names.note((there.project.name = names.next()));
     },
     setSpeed() {
       parameters.set(editor.currentId, { mode: 'LASER_PLANE', data: { speed: random.below(500) } });
       handleUpdateCanvasProcessParamsThrottle();
     },
-    otherPerson,
+    otherPerson: () => changePerson(people, random),
     uploadFile: () => random.chance(0.3) && uploads.begin(picture()),
   };
+}
 
+const changePerson = (people: People, random: Random) =>
+  people.change({ to: random.below(2), isHeard: random.chance() });
+
+function failNowAndThen(): void {
+  const { faults } = online.simulator;
   for (const family of ['cloud', 'storage']) {
     faults.add({ family, name: 'lost', every: 11 });
     faults.add({ family, name: 'failing', every: 10 });
   }
   faults.add({ family: 'cloud', name: 'expired', every: 37 });
   faults.add({ family: 'cloud', name: 'slow', every: 13, delay: 20 });
+}
 
-  /** Whoever has the project sends it; until then anybody may save it. */
-  async function send(): Promise<void> {
-    const { cloudProjectId } = useCloudSyncQueueStore();
-    const sending = cloudProjectId ? processQueue() : firstUploadProject('upload');
-    if (random.chance(0.2)) {
-      await delay(random.below(40));
-      await otherPerson();
-    }
-    await sending;
-    const there = online.cloud.projects.get(useCloudSyncQueueStore().cloudProjectId ?? '');
-    if (there) names.note(there.project.name as string);
-    for (const { uid } of people.all) expect(copies().filter(({ owner }) => owner === uid).length).toBeLessThan(2);
-    checkWhole();
+/** Whoever has the project sends it; until then anybody may save it. */
+async function send({ people, names }: Scene, random: Random): Promise<void> {
+  const { cloudProjectId } = useCloudSyncQueueStore();
+  const sending = cloudProjectId ? processQueue() : firstUploadProject('upload');
+  if (random.chance(0.2)) {
+    await delay(random.below(40));
+    await changePerson(people, random);
   }
+  await sending;
+  const there = linked();
+  if (there) names.note(there.project.name as string);
+  for (const { uid } of people.all) expect(copies().filter(({ owner }) => owner === uid).length).toBeLessThan(2);
+  checkWhole();
+}
 
-  const choices = Object.keys(steps);
-  for (let step = 0; step < STEPS; step++) {
-    await steps[random.pick([...choices, 'draw', 'move', 'move', 'undo'])]();
-    if (random.below(3) === 0) await send();
-  }
-
-  faults.clear();
+/** All that is still to be sent, by who has the project, over a service that answers. */
+async function sendRest(people: People): Promise<void> {
+  online.simulator.faults.clear();
   const { cloudUserId } = useCloudSyncQueueStore();
   people.back(cloudUserId ?? people.uid);
   if (!cloudUserId) expect(await firstUploadProject('upload')).toBe(true);
   // With its next change the project hears of a new name there.
-  draw(rectangle(newId()));
+  draw(rectangle('last'));
   // Parameters are recorded once a second.
   await delay(1200);
   while (useCloudSyncQueueStore().syncQueue.length) {
@@ -326,14 +342,15 @@ async function sendRandomEdits(random: Random): Promise<void> {
     // A step that began by itself has to have its turn.
     await delay(20);
   }
-  checkWhole();
-  const sync = useCloudSyncQueueStore();
-  expect(copies().filter(({ owner }) => owner === people.uid)).toEqual([
-    online.cloud.projects.get(sync.cloudProjectId!),
-  ]);
-  const { data } = await new CloudSyncService(projectSource().account).getProjectDetail(sync.cloudProjectId!);
+}
+
+async function checkSameThere({ people, names, madeThere }: Scene): Promise<void> {
+  expect(copies().filter(({ owner }) => owner === people.uid)).toEqual([linked()]);
+  const { cloudProjectId } = useCloudSyncQueueStore();
+  const { data } = await new CloudSyncService(projectSource().account).getProjectDetail(cloudProjectId!);
   names.note(data!.project.name as string);
   expect(data!.project.name).toBe(useProjectStore().projectName);
+
   const there = await CloudFileParser.assemble(data as ProjectRecords, { stableLocal: false, isWhole: true });
   const { canvas: canvases, device: machine } = plain(buildDocument(visibleCanvases()));
   expect(there.parseData.canvas.map(withoutOrder)).toEqual(canvases.map(withoutOrder));
@@ -341,15 +358,35 @@ async function sendRandomEdits(random: Random): Promise<void> {
   expect(plain(there.parseData.canvas.map(({ batchData }: any) => batchData))).toEqual(
     plain(await Promise.all(tables)),
   );
+
+  const isHere = (id: string) => canvases.some((one: any) => one.id === id);
   for (const [id, canvasId] of madeThere) {
     const ledger = BatchTemplateService.getDataMap.get(canvasId)?.ledger;
-    if (canvases.some((one: any) => one.id === canvasId)) expect(ledger?.pieces.map(piece => piece.id)).toContain(id);
+    if (isHere(canvasId)) expect(ledger?.pieces.map(piece => piece.id)).toContain(id);
   }
   const speedsOf = (all: Iterable<[string, any]>) => [...all].map(([id, one]) => [id, one.data.speed]).sort();
-  expect(speedsOf(there.parseData.device.data.value)).toEqual(
-    speedsOf([...parameters].filter(([id]) => canvases.some((one: any) => one.id === id))),
-  );
+  const speedsHere = speedsOf([...parameters].filter(([id]) => isHere(id)));
+  expect(speedsOf(there.parseData.device.data.value)).toEqual(speedsHere);
   expect(machine).toBeDefined();
   expect(files.size).toBeGreaterThan(0);
-  await uploads.end(people);
+}
+
+async function sendRandomEdits(random: Random): Promise<void> {
+  const editor = await openPage();
+  const names = new Names();
+  const people = new People();
+  await createProject(editor, names.next());
+  const scene: Scene = { editor, people, names, uploads: new Uploads(), madeThere: new Map() };
+  const edits = editsOf(scene, random);
+  const choices = [...Object.keys(edits), 'draw', 'move', 'move', 'undo'];
+
+  failNowAndThen();
+  for (let step = 0; step < STEPS; step++) {
+    await edits[random.pick(choices)]();
+    if (random.below(3) === 0) await send(scene, random);
+  }
+  await sendRest(people);
+  checkWhole();
+  await checkSameThere(scene);
+  await scene.uploads.end(people);
 }
