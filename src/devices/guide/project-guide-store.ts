@@ -13,13 +13,9 @@ import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { translate } from '@/texts';
+import { useAfterGuide } from './after-guide';
 import type { DeviceGuide, FinishEntry, GuideStep, GuideStyle, WelcomeEntry } from './guide-types';
-
-interface AfterGuideTask {
-  taskName: string;
-  snCode: string;
-  task: () => unknown;
-}
+import { isElementVisible } from './step-control';
 
 /** Page storage: the models whose guide was offered, and a guide that waits for its tab. */
 const OFFERED = 'deviceGuide';
@@ -32,7 +28,6 @@ const JOB_STEPS: (string | undefined)[] = [
   GUIDE_STEP_KEY.PROCESS_FINISH,
   GUIDE_STEP_KEY.PROCESS_DISCONNECT,
 ];
-const TASK_DELAY = 200;
 
 function readOffered(): Record<string, boolean> {
   try {
@@ -45,18 +40,6 @@ function readOffered(): Record<string, boolean> {
 /** A guide runs here, or another tab has opened this one for it. */
 export const isGuideUnderWay = (): boolean =>
   useProjectGuideStore().isGuide || localStorage.getItem(WAITING_GUIDE) !== null;
-
-/** Whether the user sees it: not hidden, nor below the job's screens or another dialog. */
-function isElementVisible(element?: Element | null): boolean {
-  if (!element) return false;
-  const { display, visibility, opacity } = getComputedStyle(element);
-  const { left, top, width, height } = element.getBoundingClientRect();
-  if (display === 'none' || visibility === 'hidden' || opacity === '0' || !(width > 0 && height > 0)) return false;
-  const screens = document.getElementById('processing-container')?.parentElement;
-  if (screens && getComputedStyle(screens).display !== 'none') return false;
-  const above = document.elementFromPoint(left + width / 2, top + height / 2);
-  return Boolean(above && (element.contains(above) || above.classList.contains('n-modal-mask')));
-}
 
 /** The tutorial of the current machine: offered in one tab, it leads through an example project in another. */
 export const useProjectGuideStore = defineStore('projectGuide', () => {
@@ -74,7 +57,7 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
   const isDisplayIsInArea = ref(false);
   const blockGuide = ref(false);
   const startGuideParams = shallowRef<Values | undefined>();
-  const afterGuideTasks = shallowRef<AfterGuideTask[]>([]);
+  const { afterGuideTasks, setAfterGuideTask, runAfterGuideTasks } = useAfterGuide();
   let stopWatching: WatchHandle | undefined;
 
   const currentStep = computed(() => (guideManager.value?.current ?? null) as GuideStep | null);
@@ -187,22 +170,6 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
     isDisplayIsInArea.value = false;
   }
 
-  async function runAfterGuideTasks(): Promise<void> {
-    const snCode = neighbours.device.ext?.deviceInfo.snCode ?? '';
-    const due = afterGuideTasks.value.filter(task => task.snCode === snCode);
-    afterGuideTasks.value = afterGuideTasks.value.filter(task => !due.includes(task));
-    await Promise.all(
-      due.map(async ({ task, taskName }) => {
-        await delay(TASK_DELAY);
-        try {
-          await task();
-        } catch (error) {
-          logger.error('=> after guide', taskName, error);
-        }
-      }),
-    );
-  }
-
   function end(type: string, info?: FinishEntry): void {
     const [entry = null] = guideConfig.value?.finishStep ?? [];
     if (guideConfig.value && isGuide.value && type === 'success')
@@ -251,6 +218,7 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
     end,
     skipGuide,
     resetStatus,
+    setAfterGuideTask,
     runAfterGuideTasks,
     isElementVisible,
     /** With the abilities of another machine the guide begins anew. */
@@ -289,10 +257,6 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
     dropStartGuideParam(key: string): void {
       const { [key]: _, ...rest } = startGuideParams.value ?? {};
       startGuideParams.value = rest;
-    },
-    setAfterGuideTask(taskName: string, snCode: string, task: () => unknown): void {
-      if (!afterGuideTasks.value.some(one => one.taskName === taskName && one.snCode === snCode))
-        afterGuideTasks.value = [...afterGuideTasks.value, { taskName, snCode, task }];
     },
   };
 });

@@ -32,3 +32,15 @@ export async function findControl({
 
 /** Controls go with what they belong to; some are only hidden. */
 export const isShown = (control: HTMLElement): boolean => control.getClientRects().length > 0;
+
+/** Whether the user sees it: not hidden, nor below the job's screens or another dialog. */
+export function isElementVisible(element?: Element | null): boolean {
+  if (!element) return false;
+  const { display, visibility, opacity } = getComputedStyle(element);
+  const { left, top, width, height } = element.getBoundingClientRect();
+  if (display === 'none' || visibility === 'hidden' || opacity === '0' || !(width > 0 && height > 0)) return false;
+  const screens = document.getElementById('processing-container')?.parentElement;
+  if (screens && getComputedStyle(screens).display !== 'none') return false;
+  const above = document.elementFromPoint(left + width / 2, top + height / 2);
+  return Boolean(above && (element.contains(above) || above.classList.contains('n-modal-mask')));
+}
