@@ -22,20 +22,12 @@ export class Framing {
   /** The `manifest` describes the job. */
   async start(gcode: string, manifest: string): Promise<void> {
     const { machine } = this;
-    const { contexts } = machine;
-    const insistOnRoom = () => {
-      const reason = machine.whyBusy();
-      if (reason) machine.refuse(reason);
-    };
     await this.endOwn();
-    insistOnRoom();
+    this.insistOnRoom();
     machine.insistOnPlace(await machine.bed.readMeasured(manifest));
-    const { fileHelper, appDataPath } = contexts.deviceContext;
-    const path = `${machine.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
-    await fileHelper.exactWriteFile(path, gcode);
-    const file = await fileHelper.calculateMd5(`${appDataPath}/${path}`);
+    const { path, digest } = await this.write(gcode);
     const { connection } = machine;
-    await whileAwake(() => sendFile(contexts, connection, { path, name: FRAME_FILE }));
+    await whileAwake(() => sendFile(machine.contexts, connection, { path, name: FRAME_FILE }));
     // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it, and whoever has
     // seen it fail, since the connection was lost for a moment, doesn't expect it to.
     const hasLeft = () => !machine.isActive || machine.lastConnection !== connection;
@@ -43,22 +35,41 @@ export class Framing {
     // Somebody at another computer may have pressed at the same moment. Both would take the way that is shown for their
     // own, and end it to burn, with the other's hand in the machine.
     machine.follow(await connection.status());
-    insistOnRoom();
-    if (hasLeft()) return;
+    this.insistOnRoom();
+    if (!hasLeft()) await this.begin(digest);
+  }
+
+  private insistOnRoom(): void {
+    const reason = this.machine.whyBusy();
+    if (reason) this.machine.refuse(reason);
+  }
+
+  private async write(gcode: string): Promise<{ path: string; digest: string }> {
+    const { contexts, taskManager } = this.machine;
+    const { fileHelper, appDataPath } = contexts.deviceContext;
+    const path = `${taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
+    await fileHelper.exactWriteFile(path, gcode);
+    return { path, digest: await fileHelper.calculateMd5(`${appDataPath}/${path}`) };
+  }
+
+  private async begin(file: string): Promise<void> {
+    const { machine } = this;
+    const { connection } = machine;
+    const stopUnseen = async () => {
+      if (!machine.isActive) await this.stop();
+    };
     this.isOwn = true;
-    let mayFrame = true;
     try {
       await machine.steer('frame', { file }, () => connection.command('frame', quote(file)));
       // What the machine did for somebody else has ended before that.
       this.isOwn ||= this.isShown;
     } catch (error) {
-      // Then it shows the way of whoever was quicker, if any.
-      if (String(error).includes(REFUSES)) mayFrame = this.isOwn = false;
+      // Then it shows the way of whoever was quicker, if any. Else nobody knows whether it has begun.
+      if (String(error).includes(REFUSES)) this.isOwn = false;
+      else await stopUnseen();
       throw error;
-    } finally {
-      // Also when nobody knows whether it has begun.
-      if (mayFrame && !machine.isActive) await this.stop();
     }
+    await stopUnseen();
   }
 
   async stop(): Promise<void> {

@@ -5,8 +5,8 @@ import type { CanvasViewport } from '@/canvas/tools/view/canvas-viewport';
 import type { PointLike } from '@/geometry/point';
 import { ManualModeType } from '@/protocol/lead-lines';
 import { linesOf, ringsOf, setLines } from './element-lines';
-import { drawLeadLine, isWithin, nearestOn, pathOf, type LeadLinePlace, type Ring } from './lead-line';
-import { newId, type LeadLines } from './lead-line-service';
+import { drawLeadLine, isWithin, nearestOn, newId, pathOf, type LeadLinePlace, type Ring } from './lead-line';
+import type { LeadLines } from './lead-line-service';
 
 /** Screen pixels. */
 const REACH = 12;

@@ -12,7 +12,8 @@ import {
   type ManualModeType,
 } from '@/protocol/lead-lines';
 import { linesOf, ringsOf, setLines } from './element-lines';
-import { drawLeadLine, likelyPlaces, pathOf, type LeadLine, type LeadLinePlace, type Ring } from './lead-line';
+import { drawLeadLine, pathOf, type LeadLine, type Ring } from './lead-line';
+import { NewLines } from './new-lines';
 import { Obstacles } from './obstacles';
 
 type Recording = { needRecord?: boolean };
@@ -101,45 +102,22 @@ export class LeadLines implements LeadLineService {
     const { canvas } = this;
     const given = this.#elements(ids);
     const elements = given.filter(({ type }) => takesLines(type));
-    if (!canvas || !given.length) return { code: ErrorCode.HAS_NO_CLOSE_PATH };
-    if (!elements.length) {
-      const isPictures = given.every(({ type }) => type === DISPLAY_TYPE.BITMAP);
-      return { code: isPictures ? ErrorCode.ILLEGAL_TYPE_BITMAP : ErrorCode.ILLEGAL_TYPE };
-    }
+    if (!canvas || !elements.length) return { code: whyNone(given) };
     this.length = length;
     // Thousands of elements take seconds each time.
     const findRings = memoize((element: SceneElement) => ringsOf(canvas, element));
-    const obstacles = this.#obstacles(canvas, new Set(elements), findRings);
-    const failed: LeadLine[] = [];
-    let isSurrounded = false;
     const isOutside = tangentLineType === TangentLineType.OUTSIDE;
+    const made = new NewLines(this.#obstacles(canvas, new Set(elements), findRings), { length, isOutside });
     const changes = elements.flatMap(element => {
       const rings = findRings(element);
-      const lines = rings.flatMap((ring, index): LeadLine[] => {
-        // Whoever wants lines outside of a part wants none in it, and its holes may be elements of their own.
-        const around = obstacles.around(ring).filter(other => isOutside || rings.includes(other));
-        // What is cut away lies on the other side of a hole.
-        const isHole = around.length % 2 === 1;
-        const isInside = isOutside === isHole;
-        const wanted = { ring: index, length, isInside };
-        const place = findPlace(obstacles, ring, wanted);
-        if (!place && likelyPlaces(ring).every(at => obstacles.isInNeighbour(ring, { ...wanted, at }))) {
-          isSurrounded = true;
-          return [];
-        }
-        const line = { id: newId(), ...(place ?? { ring: index, at: likelyPlaces(ring)[0] ?? 0, length, isInside }) };
-        if (!place) failed.push(line);
-        obstacles.add(line.id, drawLeadLine(ring, line));
-        return [line];
-      });
-      return rings.length ? [{ element, lines }] : [];
+      return rings.length ? [{ element, lines: made.leadTo(rings) }] : [];
     });
     if (!changes.length) return { code: ErrorCode.ALL_DISPLAY_UNCLOSED };
     setLines(canvas, changes, needRecord);
     this.changeLineColor([]);
-    if (failed.length) return { code: ErrorCode.HAS_FAIL_LINE, data: failed };
+    if (made.failed.length) return { code: ErrorCode.HAS_FAIL_LINE, data: made.failed };
     return {
-      code: isSurrounded ? ErrorCode.HAS_COM_EDGE_ELE : 0,
+      code: made.isAnySurrounded ? ErrorCode.HAS_COM_EDGE_ELE : 0,
       data: changes.map(({ element: { id, groupTag } }) => ({ id, groupTag })),
     };
   }
@@ -169,15 +147,9 @@ export class LeadLines implements LeadLineService {
         const ring = rings[line.ring];
         // Its outline has gone.
         if (!ring) return [];
-        const lengths = SHORTER.map(share => line.length * share).filter((length, i) => !i || length >= SHORTEST);
-        for (const length of lengths) {
-          const place = findPlace(obstacles, ring, { ...line, length }, line.id);
-          if (!place) continue;
-          obstacles.add(line.id, drawLeadLine(ring, place));
-          return { ...line, ...place };
-        }
-        left.push(line);
-        return line;
+        const repaired = repair(obstacles, ring, line);
+        if (!repaired) left.push(line);
+        return repaired ?? line;
       });
       return [{ element, lines }];
     });
@@ -227,18 +199,23 @@ const hasOutlines = (type: string) => type !== DISPLAY_TYPE.BITMAP;
 /** Letters get no lead lines, but may be cut out. */
 const takesLines = (type: string) => hasOutlines(type) && type !== DISPLAY_TYPE.TEXT;
 
-export const newId = () => crypto.randomUUID();
+/** Why none of these elements can get lines. */
+function whyNone(elements: readonly SceneElement[]): ErrorCode {
+  if (!elements.length) return ErrorCode.HAS_NO_CLOSE_PATH;
+  const isPictures = elements.every(({ type }) => type === DISPLAY_TYPE.BITMAP);
+  return isPictures ? ErrorCode.ILLEGAL_TYPE_BITMAP : ErrorCode.ILLEGAL_TYPE;
+}
 
-function findPlace(
-  obstacles: Obstacles,
-  ring: Ring,
-  wanted: Omit<LeadLinePlace, 'at'>,
-  own?: string,
-): LeadLinePlace | undefined {
-  const { ring: index, length, isInside } = wanted;
-  return likelyPlaces(ring)
-    .map(at => ({ ring: index, at, length, isInside }))
-    .find(place => obstacles.isFree(ring, place, own));
+/** Gives the line where it fits, shorter if need be. */
+function repair(obstacles: Obstacles, ring: Ring, line: LeadLine): LeadLine | undefined {
+  const lengths = SHORTER.map(share => line.length * share).filter((length, i) => !i || length >= SHORTEST);
+  for (const length of lengths) {
+    const place = obstacles.findPlace(ring, { ...line, length }, line.id);
+    if (!place) continue;
+    obstacles.add(line.id, drawLeadLine(ring, place));
+    return { ...line, ...place };
+  }
+  return undefined;
 }
 
 function wrongLines(canvas: QCanvas, obstacles: Obstacles, element: SceneElement): LeadLine[] {

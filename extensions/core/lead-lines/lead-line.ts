@@ -15,6 +15,7 @@ export interface LeadLine {
   isInside: boolean;
 }
 export type LeadLinePlace = Omit<LeadLine, 'id'>;
+export const newId = (): string => crypto.randomUUID();
 
 const STEPS = 8;
 

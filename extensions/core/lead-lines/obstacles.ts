@@ -1,7 +1,7 @@
 import RBush from 'rbush';
 import { areSame, OutlineIndex } from '@/geometry/outline-index';
 import type { PointLike } from '@/geometry/point';
-import { drawLeadLine, type LeadLinePlace, type Ring } from './lead-line';
+import { drawLeadLine, likelyPlaces, type LeadLinePlace, type Ring } from './lead-line';
 
 interface Stretch {
   minX: number;
@@ -79,5 +79,16 @@ export class Obstacles {
       if (this.#tree.search(part).some(other => !(own && other.line === own) && cross(part, other))) return false;
     }
     return true;
+  }
+
+  /** The first likely place beside an outline that is free. */
+  findPlace(
+    ring: Ring,
+    { ring: index, length, isInside }: Omit<LeadLinePlace, 'at'>,
+    own?: string,
+  ): LeadLinePlace | undefined {
+    return likelyPlaces(ring)
+      .map(at => ({ ring: index, at, length, isInside }))
+      .find(place => this.isFree(ring, place, own));
   }
 }
