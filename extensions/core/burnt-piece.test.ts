@@ -12,7 +12,7 @@ import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';
 import { laserValues } from './laser-settings';
 import { beyond, drawBurns, drawSvg, emptyMask, SIZE, type Burn } from './testing/burnt-picture';
-import { FLAT, type Workpiece, writeJob } from './testing/write-job';
+import { FLAT, type Step, type Workpiece, writeJob } from './testing/write-job';
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING } = PROCESSING_TYPE;
 type Kind = typeof VECTOR_ENGRAVING | typeof FILL_VECTOR_ENGRAVING;
@@ -141,11 +141,55 @@ const boundsOf = (steps: Burn[]) => {
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
 };
 
+type Written = Awaited<ReturnType<typeof writeJob>>;
+
+async function checkAreas(burns: Burn[], svg: string): Promise<void> {
+  const outer = await drawSvg(svg, { fill: '#000', stroke: '#000', width: 0.3 });
+  expect(beyond(drawBurns(burns, 0.1, true), outer), 'beside areas').toBe('nothing');
+  const inner = await drawSvg(svg, { fill: '#000', stroke: '#fff', width: 0.3 });
+  expect(beyond(inner, drawBurns(burns, 0.16, true)), 'missing in areas').toBe('nothing');
+}
+
+async function checkLines(burns: Burn[], svg: string): Promise<void> {
+  const around = await drawSvg(svg, { stroke: '#000', width: 0.3 });
+  expect(beyond(drawBurns(burns, 0.1), around), 'beside lines').toBe('nothing');
+  const thin = await drawSvg(svg, { stroke: '#000', width: 0.1 });
+  expect(beyond(thin, drawBurns(burns, 0.3)), 'missing of lines').toBe('nothing');
+}
+
+/** Each power has a speed of its own here. */
+function checkMoves(burns: Step[], { heightAt }: Workpiece): void {
+  const speeds = new Map([...Object.values(SETTINGS), PHOTO].map(({ power, speed }) => [10 * power, speed]));
+  for (const { power, speed, length, x, y, z } of burns) {
+    const wanted = speeds.get(power);
+    expect(wanted, `power ${power}`).toBeDefined();
+    if (length > 0.2) expect(Math.abs(speed / wanted! - 1), 'speed').toBeLessThan(0.01);
+    expect(Math.abs(z - heightAt(x, y)), 'height').toBeLessThan(0.1);
+  }
+}
+
+function checkTimes({ result, seconds: total, clock }: Written['job']): void {
+  expect(result.duration! / total, 'estimate').toBeGreaterThan(0.95);
+  expect(result.duration! / total, 'estimate').toBeLessThan(1.05);
+  for (const { progress, seconds } of clock) {
+    const share = timeShare(progress, result.pace);
+    expect(Math.abs(share - seconds / total), `time left at ${progress}`).toBeLessThan(0.05);
+  }
+}
+
+function checkFraming({ steps }: Written['framing'], burns: Burn[], { heightAt }: Workpiece): void {
+  // The machine's own corner is where the head comes from.
+  const way = steps.filter(({ fromX, fromY }) => fromX || fromY);
+  const [frame, piece] = [boundsOf(way), boundsOf(burns)];
+  frame.forEach((side, at) => expect(Math.abs(side - piece[at]), 'framing').toBeLessThan(0.1));
+  for (const { x, y, z } of way.slice(0, -1))
+    expect(Math.abs(z - heightAt(x, y)), 'framing’s height').toBeLessThan(0.1);
+}
+
 it('engraves what the canvas shows, on any workpiece', async () => {
   await inRandomRounds({ rounds: 12 }, async random => {
     const name = random.pick(Object.keys(WORKPIECES));
     const workpiece = WORKPIECES[name](random);
-    const { heightAt } = workpiece;
     const canvas = createTestCanvas();
     const shapes = Array.from({ length: 1 + random.below(4) }, (_, at) => randomShape(random, idOf(at)));
     canvas.importDisplayJSON(shapes as never);
@@ -154,6 +198,7 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     if (shapes.length > 2 && random.chance()) canvas.createGroup([idOf(0), idOf(1)]);
     const [hidden, ...shown] = canvas.getInteractiveElements();
     if (shown.length && random.chance(0.3)) canvas.toggleVisibleStateByIds([hidden.id]);
+
     const kinds = shapes.map((): Kind => random.pick([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING]));
     const repeat = 1 + random.below(2);
     const records = Object.fromEntries(
@@ -165,44 +210,19 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     const photo = await randomPhoto(random);
     const framingSettings = { mode: random.pick([FRAMING_MODE.OUTLINE, undefined]) };
     const { job, framing } = await writeJob(canvas, records, { workpiece, framing: framingSettings, photo });
+
     const burns = job.steps.filter(({ power }) => power > 0);
     const burnsOf = ({ power }: { power: number }) => burns.filter(burn => burn.power === 10 * power);
-    const idsOf = (kind: Kind) => shapes.filter((_, at) => kinds[at] === kind).map(({ id }) => id);
-
-    const filled = [burnsOf(SETTINGS[FILL_VECTOR_ENGRAVING]), burnsOf(PHOTO)];
-    for (const [at, svg] of [svgOf(canvas, idsOf(FILL_VECTOR_ENGRAVING)), photo.svg].entries()) {
-      const outer = await drawSvg(svg, { fill: '#000', stroke: '#000', width: 0.3 });
-      expect(beyond(drawBurns(filled[at], 0.1, true), outer), 'beside areas').toBe('nothing');
-      const inner = await drawSvg(svg, { fill: '#000', stroke: '#fff', width: 0.3 });
-      expect(beyond(inner, drawBurns(filled[at], 0.16, true)), 'missing in areas').toBe('nothing');
-    }
-    const lines = burnsOf(SETTINGS[VECTOR_ENGRAVING]);
-    const outlines = svgOf(canvas, idsOf(VECTOR_ENGRAVING));
-    const around = await drawSvg(outlines, { stroke: '#000', width: 0.3 });
-    expect(beyond(drawBurns(lines, 0.1), around), 'beside lines').toBe('nothing');
-    const thin = await drawSvg(outlines, { stroke: '#000', width: 0.1 });
-    expect(beyond(thin, drawBurns(lines, 0.3)), 'missing of lines').toBe('nothing');
-
-    const speeds = new Map([...Object.values(SETTINGS), PHOTO].map(({ power, speed }) => [10 * power, speed]));
-    for (const { power, speed, length, x, y, z } of burns) {
-      const wanted = speeds.get(power);
-      expect(wanted, `power ${power}`).toBeDefined();
-      if (length > 0.2) expect(Math.abs(speed / wanted! - 1), 'speed').toBeLessThan(0.01);
-      expect(Math.abs(z - heightAt(x, y)), 'height').toBeLessThan(0.1);
-    }
-    expect(job.result.duration! / job.seconds, 'estimate').toBeGreaterThan(0.95);
-    expect(job.result.duration! / job.seconds, 'estimate').toBeLessThan(1.05);
-    for (const { progress, seconds } of job.clock) {
-      const share = timeShare(progress, job.result.pace);
-      expect(Math.abs(share - seconds / job.seconds), `time left at ${progress}`).toBeLessThan(0.05);
-    }
-
-    // The machine's own corner is where the head comes from.
-    const way = framing.steps.filter(({ fromX, fromY }) => fromX || fromY);
-    const [frame, piece] = [boundsOf(way), boundsOf(burns)];
-    frame.forEach((side, at) => expect(Math.abs(side - piece[at]), 'framing').toBeLessThan(0.1));
-    for (const { x, y, z } of way.slice(0, -1))
-      expect(Math.abs(z - heightAt(x, y)), 'framing’s height').toBeLessThan(0.1);
+    const drawnAs = (kind: Kind) => {
+      const ids = shapes.filter((_, at) => kinds[at] === kind).map(({ id }) => id);
+      return svgOf(canvas, ids);
+    };
+    await checkAreas(burnsOf(SETTINGS[FILL_VECTOR_ENGRAVING]), drawnAs(FILL_VECTOR_ENGRAVING));
+    await checkAreas(burnsOf(PHOTO), photo.svg);
+    await checkLines(burnsOf(SETTINGS[VECTOR_ENGRAVING]), drawnAs(VECTOR_ENGRAVING));
+    checkMoves(burns, workpiece);
+    checkTimes(job);
+    checkFraming(framing, burns, workpiece);
   });
 });
 

@@ -3,6 +3,7 @@ import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { beforeAll, expect, it, vi } from 'vitest';
 import type { SceneElement } from '@/canvas/contracts';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { nestParts } from '@/compute/nesting/nest-parts';
 import { useSmartComposingStore } from '@/library/tools/nesting/smart-composing-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
@@ -15,7 +16,7 @@ import type { JobSource } from './job-folder';
 import { LeadLines } from './lead-lines/lead-line-service';
 import type { Burn } from './testing/burnt-picture';
 import { MACHINES, openProjectWithMachines, settle } from './testing/project-with-machines';
-import { FLAT, writeJob } from './testing/write-job';
+import { FLAT, type Step, writeJob } from './testing/write-job';
 
 const { VECTOR_CUTTING } = PROCESSING_TYPE;
 
@@ -52,6 +53,32 @@ const randomParts = (random: Random) => {
   }).flat();
 };
 
+const boxOf = (element: SceneElement, canvas: QCanvas): Box => {
+  const { x, y, width, height } = canvas.getRealBoundsOf(element);
+  return { left: x, top: y, right: x + width, bottom: y + height };
+};
+
+/** No burn leads through what stays of a part: beyond its outline, and without its hole. */
+function checkUncut(boxes: ReadonlyMap<string, Box>, burns: readonly Step[]): void {
+  for (const [id, part] of boxes) {
+    if (id.startsWith('hole')) continue;
+    const hole = boxes.get(id.replace('part', 'hole'));
+    for (const { fromX, fromY, x, y, length } of burns)
+      for (let way = 0; way <= 1; way += Math.min(1, 0.5 / length)) {
+        const place = [fromX + (x - fromX) * way, fromY + (y - fromY) * way] as const;
+        const depth = Math.min(depthIn(part, ...place), hole ? -depthIn(hole, ...place) : Infinity);
+        expect(depth, `${id} is cut into at ${place.join()}`).toBeLessThan(0.02);
+      }
+  }
+}
+
+/** So much of an outline isn't cut. */
+function lengthLeft(box: Box, burns: readonly Burn[], reach: number): number {
+  const step = 0.05;
+  const places = [...walkAround(box, step)];
+  return step * places.filter(([x, y]) => !burns.some(burn => distanceTo(burn, x, y) < reach)).length;
+}
+
 it.each([MACHINES[0], MACHINES[2]])('cuts what was nested, with $extId as it comes', machine =>
   inRandomRounds({ rounds: 4 }, async random => {
     const project = await openProjectWithMachines();
@@ -80,29 +107,14 @@ it.each([MACHINES[0], MACHINES[2]])('cuts what was nested, with $extId as it com
     const { job } = await writeJob(canvas, source.getProcessingData(), { workpiece: piece });
 
     const burns = job.steps.filter(({ power }) => power > 0);
-    const boxOf = (element: SceneElement): Box => {
-      const { x, y, width, height } = canvas.getRealBoundsOf(element);
-      return { left: x, top: y, right: x + width, bottom: y + height };
-    };
-    const boxes = new Map(canvas.getInteractiveElements().map(element => [element.id, boxOf(element)]));
-    const holeOf = (id: string) => boxes.get(id.replace('part', 'hole'));
-    for (const [id, part] of boxes) {
-      if (id.startsWith('hole')) continue;
-      const hole = holeOf(id);
-      for (const { fromX, fromY, x, y, length } of burns)
-        for (let way = 0; way <= 1; way += Math.min(1, 0.5 / length)) {
-          const place = [fromX + (x - fromX) * way, fromY + (y - fromY) * way] as const;
-          const depth = Math.min(depthIn(part, ...place), hole ? -depthIn(hole, ...place) : Infinity);
-          expect(depth, `${id} is cut into at ${place.join()}`).toBeLessThan(0.02);
-        }
-    }
+    const boxes = new Map(canvas.getInteractiveElements().map(element => [element.id, boxOf(element, canvas)]));
+    checkUncut(boxes, burns);
     // A cut that has a width of its own lies beside the outline.
     const reach = (machine.extId === 'KM610' ? 0.15 / 2 : 0) + 0.02;
+    // Four points of half a millimetre, but for their ends. Behind a lead line they may lie at corners, and hold less.
+    const least = (leadLines ? 0.5 : 0.8) * 4 * (0.5 - 2 * reach);
     for (const [id, box] of boxes) {
-      let held = 0;
-      for (const [x, y] of walkAround(box, 0.05)) if (!burns.some(burn => distanceTo(burn, x, y) < reach)) held += 0.05;
-      // Four points of half a millimetre, but for their ends. Behind a lead line they may lie at corners, and hold less.
-      const least = (leadLines ? 0.5 : 0.8) * 4 * (0.5 - 2 * reach);
+      const held = lengthLeft(box, burns, reach);
       if (isHeld) expect(held, `${id} is held`).toBeGreaterThan(least);
       else expect(held, `${id} isn't cut out`).toBeLessThan(0.05);
     }

@@ -94,33 +94,47 @@ export class MoveClock {
 
   /** Adds the time of the first moves and forgets them. */
   private plan(count: number): void {
-    const { lengths, speeds, entries, lines, marks, acceleration } = this;
-    if (acceleration === Infinity) {
-      for (let at = 0; at < count; at++) {
-        this.time += lengths[at] / Math.sqrt(speeds[at]);
-        marks.note(lines[at], this.time);
-      }
-    } else {
-      // Never so fast that the head can't slow down in time…
-      for (let at = this.held - 1, after = 0; at >= 0; at--) {
-        after = entries[at] = Math.min(entries[at], after + 2 * acceleration * lengths[at]);
-      }
-      for (let at = 0; at < count; at++) {
-        const [length, entry] = [lengths[at], entries[at]];
-        // …and no faster than it can become.
-        const reach = entry + 2 * acceleration * length;
-        const exit = at + 1 < this.held ? Math.min(entries[at + 1], reach) : 0;
-        if (at + 1 < this.held) entries[at + 1] = exit;
-        const top = Math.min(speeds[at], (reach + exit) / 2);
-        const ramps = (2 * top - entry - exit) / (2 * acceleration);
-        const fastest = Math.sqrt(top);
-        this.time += (2 * fastest - Math.sqrt(entry) - Math.sqrt(exit)) / acceleration;
-        if (length > ramps) this.time += (length - ramps) / fastest;
-        marks.note(lines[at], this.time);
-      }
+    if (this.acceleration === Infinity) this.addSteady(count);
+    else {
+      this.slowInTime();
+      this.addWithRamps(count);
     }
+    const { lengths, speeds, entries, lines } = this;
     // The move under way has its entry already.
     for (const list of [lengths, speeds, entries, lines]) list.copyWithin(0, count, this.held + 1);
     this.held -= count;
+  }
+
+  /** Of a head that is as fast as it is told at once. */
+  private addSteady(count: number): void {
+    const { lengths, speeds, lines, marks } = this;
+    for (let at = 0; at < count; at++) {
+      this.time += lengths[at] / Math.sqrt(speeds[at]);
+      marks.note(lines[at], this.time);
+    }
+  }
+
+  /** Lets no move begin so fast that the head couldn't slow down for what follows. */
+  private slowInTime(): void {
+    const { lengths, entries, acceleration } = this;
+    for (let at = this.held - 1, after = 0; at >= 0; at--)
+      after = entries[at] = Math.min(entries[at], after + 2 * acceleration * lengths[at]);
+  }
+
+  private addWithRamps(count: number): void {
+    const { lengths, speeds, entries, lines, marks, acceleration } = this;
+    for (let at = 0; at < count; at++) {
+      const [length, entry] = [lengths[at], entries[at]];
+      // No faster than the head can become by then.
+      const reach = entry + 2 * acceleration * length;
+      const exit = at + 1 < this.held ? Math.min(entries[at + 1], reach) : 0;
+      if (at + 1 < this.held) entries[at + 1] = exit;
+      const top = Math.min(speeds[at], (reach + exit) / 2);
+      const ramps = (2 * top - entry - exit) / (2 * acceleration);
+      const fastest = Math.sqrt(top);
+      this.time += (2 * fastest - Math.sqrt(entry) - Math.sqrt(exit)) / acceleration;
+      if (length > ramps) this.time += (length - ramps) / fastest;
+      marks.note(lines[at], this.time);
+    }
   }
 }

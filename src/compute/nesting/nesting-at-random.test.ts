@@ -36,6 +36,47 @@ const areaOf = (path: string, { a, b, c, d, tx, ty }: SmartComposingPlacement['m
   return room ? clipper.InflatePathsD(united, room, Round, clipper.EndType.Polygon, 2, 4, 0.001) : united;
 };
 
+type Element = SmartComposingRequest['element'][number];
+
+/** As many parts as the sheet has room for; on some of them lies a line, noted with its part. */
+function drawParts(random: Random, { w, h }: SmartComposingRequest['sheet'], spacing: number) {
+  const element: Element[] = [];
+  const partOfLine = new Map<string, string>();
+  let room = w * h * random.between(0.05, 0.45);
+  for (let i = 0; ; i++) {
+    const size = random.between(12, 60);
+    if ((room -= (size + spacing) ** 2) < 0 && i > 0) return { element, partOfLine };
+    const [x, y] = [random.between(0, 900), i * 100];
+    const part = drawPart(random, x, y, size);
+    element.push({ id: `p${i}`, displays: [{ displayId: `p${i}`, path: part }] });
+    // Only what begins with a corner at the top left is surely below it.
+    if (!random.chance(0.3) || !/h.*z$/.test(part)) continue;
+    const path = `M${x + size * 0.05} ${y + size * 0.1}l${size * 0.3} ${size * 0.05}`;
+    element.push({ id: `l${i}`, displays: [{ displayId: `l${i}`, path }] });
+    partOfLine.set(`l${i}`, `p${i}`);
+  }
+}
+
+function checkOnSheet(parts: readonly SmartComposingPlacement[], { w, h }: SmartComposingRequest['sheet']): void {
+  for (const { displayId, path, matrix } of parts) {
+    const points = flattenPath(path, `matrix(${Object.values(matrix).join()})`).flatMap(contour => contour.points);
+    const [xs, ys] = [0, 1].map(axis => points.filter((_, i) => i % 2 === axis));
+    const room = Math.min(...xs, ...ys, w - Math.max(...xs), h - Math.max(...ys));
+    expect(room, displayId).toBeGreaterThan(-0.002);
+  }
+}
+
+function checkApart(parts: readonly SmartComposingPlacement[], spacing: number): void {
+  // A hundredth of a millimetre is forgiven.
+  const areas = parts.map(({ path, matrix }) => areaOf(path, matrix, Math.max(0, spacing / 2 - 0.005)));
+  areas.forEach((area, one) =>
+    areas.slice(one + 1).forEach((next, index) => {
+      const shared = clipper.AreaPathsD(clipper.IntersectD(area, next, clipper.FillRule.NonZero, 4));
+      expect(shared, `${parts[one].displayId} and ${parts[one + 1 + index].displayId}`).toBeLessThan(0.02);
+    }),
+  );
+}
+
 it(
   'places random parts whole, apart and on the sheet, with what lies on them',
   async () => {
@@ -43,45 +84,16 @@ it(
       const sheet = { w: random.between(250, 500), h: random.between(200, 400) };
       const spacing = random.pick([0, 1, 5]);
       const auto_rotate = random.chance();
-      const element: SmartComposingRequest['element'] = [];
-      /** Lines, by the part that they lie on. */
-      const lines = new Map<string, string>();
-      let room = sheet.w * sheet.h * random.between(0.05, 0.45);
-      for (let i = 0; ; i++) {
-        const size = random.between(12, 60);
-        if ((room -= (size + spacing) ** 2) < 0 && i > 0) break;
-        const [x, y] = [random.between(0, 900), i * 100];
-        element.push({ id: `p${i}`, displays: [{ displayId: `p${i}`, path: drawPart(random, x, y, size) }] });
-        if (!random.chance(0.3)) continue;
-        lines.set(`l${i}`, `p${i}`);
-        const path = `M${x + size * 0.05} ${y + size * 0.1}l${size * 0.3} ${size * 0.05}`;
-        if (/h.*z$/.test(element.at(-1)!.displays[0].path))
-          element.push({ id: `l${i}`, displays: [{ displayId: `l${i}`, path }] });
-        else lines.delete(`l${i}`);
-      }
+      const { element, partOfLine } = drawParts(random, sheet, spacing);
       const request = { element, sheet, spacing, auto_rotate, is_same_side: spacing === 0, includeIsOne: true };
       const placements = (await nestParts(request)) as SmartComposingPlacement[];
       expect(placements.map(({ displayId }) => displayId).sort()).toEqual(element.map(({ id }) => id).sort());
 
       const matrixOf = new Map(placements.map(({ displayId, matrix }) => [displayId, matrix]));
-      for (const [line, part] of lines) expect(matrixOf.get(line), line).toEqual(matrixOf.get(part));
-      const parts = placements.filter(({ displayId }) => !lines.has(displayId));
-      const bounds = parts.map(({ path, matrix }) => {
-        const points = flattenPath(path, `matrix(${Object.values(matrix).join()})`).flatMap(contour => contour.points);
-        const [xs, ys] = [0, 1].map(axis => points.filter((_, i) => i % 2 === axis)) as [number[], number[]];
-        return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) };
-      });
-      for (const { left, top, right, bottom } of bounds) {
-        expect(Math.min(left, top, sheet.w - right, sheet.h - bottom)).toBeGreaterThan(-0.002);
-      }
-      // A hundredth of a millimetre is forgiven.
-      const areas = parts.map(({ path, matrix }) => areaOf(path, matrix, Math.max(0, spacing / 2 - 0.005)));
-      areas.forEach((area, one) =>
-        areas.slice(one + 1).forEach((next, index) => {
-          const shared = clipper.AreaPathsD(clipper.IntersectD(area, next, clipper.FillRule.NonZero, 4));
-          expect(shared, `${parts[one].displayId} and ${parts[one + 1 + index].displayId}`).toBeLessThan(0.02);
-        }),
-      );
+      for (const [line, part] of partOfLine) expect(matrixOf.get(line), line).toEqual(matrixOf.get(part));
+      const parts = placements.filter(({ displayId }) => !partOfLine.has(displayId));
+      checkOnSheet(parts, sheet);
+      checkApart(parts, spacing);
     });
   },
   limitOf(600_000),
