@@ -97,10 +97,11 @@ function linearRecord(
   box: RectangleLike,
   stops: GradientStop[],
 ): GradientRecord {
-  const { x1, y1, x2, y2, ...attributes } = resolveLinearGradientAttrs(gradient, referencedGradient(gradient));
-  const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
+  const attributes = resolveLinearGradientAttrs(gradient, referencedGradient(gradient));
+  const { x1, y1, x2, y2, gradientUnits, gradientTransform } = attributes;
+  const isUserSpace = gradientUnits.baseVal === USER_SPACE;
   const given = [x1, y1, x2, y2].map(length => valueOf(length, isUserSpace));
-  const matrix = readTransform(attributes.gradientTransform);
+  const matrix = readTransform(gradientTransform);
   const axis = matrix ? transformAxis(given, matrix) : given;
   if (!isUserSpace && elementBox === box) return { type: GradientType.LINEAR, stops, ...describeAxis(axis) };
   const { x, y, width, height } = elementBox;
