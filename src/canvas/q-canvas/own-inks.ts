@@ -1,6 +1,6 @@
 import type { RectangleLike } from '@/geometry/rectangle';
 import type { SceneElement } from '../contracts';
-import { drawInkOf } from '../formats/print-image/binary-image';
+import { drawInkOf } from '../formats/print-image/bitmap-inks';
 import type { BitmapElement } from '../model/bitmap';
 import { type ExtraChannels, inksOf } from '../model/bitmap/ink';
 import { bytesToDataURL } from '../model/data-addresses';
