@@ -1,7 +1,16 @@
+import type { PointLike } from './point';
+
 /** One command of a path. A close may come without a list of values. */
 export interface PathCommand {
   type: string;
   values: number[];
+}
+
+/** Control points and end of a command that is no arc. */
+export function pointsOf({ values = [] }: Partial<PathCommand>): PointLike[] {
+  const points: PointLike[] = [];
+  for (let i = 0; i + 1 < values.length; i += 2) points.push({ x: values[i], y: values[i + 1] });
+  return points;
 }
 
 /** What a walk over a path calls; the walker comes last, so that the start of a segment is at hand. */

@@ -41,12 +41,12 @@ function withLibrary(paths: readonly PathData[], run: Run, { size, turn } = USUA
 }
 
 /** Now and then the library loses a contour and says nothing. In another size, or turned, it may do better. */
-function untilSound(work: (pose: Pose) => PathData, isSound: (result: PathData) => boolean): PathData {
+function untilSound(work: (pose: Pose) => PathData, isSound: (result: PathData, pose: Pose) => boolean): PathData {
   const first = work(USUAL);
-  if (isSound(first)) return first;
+  if (isSound(first, USUAL)) return first;
   for (const pose of OTHERS) {
     const result = work(pose);
-    if (isSound(result)) return result;
+    if (isSound(result, pose)) return result;
   }
   return first;
 }
@@ -87,18 +87,15 @@ function isWithin({ left, top, right, bottom }: Rectangle, around: Rectangle): b
 
 /** Of areas whose contours don't overlap. */
 export function combineAreas(one: PathData, other: PathData, operation: Operation): PathData {
-  const run =
-    (name: Operation): Run =>
-    ([first, second], { PathOp }) =>
-      first.op(second, PathOp[name]);
-  if (operation === 'UNION') return withLibrary([one, other], run(operation));
+  const combine = (name: Operation, pose?: Pose) =>
+    withLibrary([one, other], ([first, second], { PathOp }) => first.op(second, PathOp[name]), pose);
+  if (operation === 'UNION') return combine(operation);
   const whole = sizeOf(one);
   const around = boxOf(other);
-  let pose = USUAL;
   return untilSound(
-    next => withLibrary([one, other], run(operation), (pose = next)),
-    result => {
-      const rest = withLibrary([one, other], run(operation === 'INTERSECT' ? 'DIFFERENCE' : 'INTERSECT'), pose);
+    pose => combine(operation, pose),
+    (result, pose) => {
+      const rest = combine(operation === 'INTERSECT' ? 'DIFFERENCE' : 'INTERSECT', pose);
       const shared = operation === 'INTERSECT' ? result : rest;
       const isInside = !shared.commandCount || isWithin(boxOf(shared), around);
       return isInside && isNear(sizeOf(result) + sizeOf(rest), whole, whole);

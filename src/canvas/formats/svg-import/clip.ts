@@ -1,46 +1,13 @@
 import type { PathData } from '@/geometry/path-data';
-import type { Rectangle } from '@/geometry/rectangle';
+import type { Rectangle, RectangleLike } from '@/geometry/rectangle';
+import { workOn } from './area-work';
 import { boxOf, combineAreas, rectangleArea, sizeOf } from './areas';
-import { FEWEST_IN_CROWD, workOnCrowds } from './crowds';
 import { nearOf } from './near';
 
 /** In pairs of edges that are held against each other. The page is silent meanwhile, for some seconds at most. */
 const MOST_FOR_ONE = 5e8;
 /** For all elements of a drawing; maps and halftones behind a coast need a fifth. */
 const MOST_FOR_ALL = 1e10;
-/** What an edge takes that meets no other one. */
-const WORK_PER_EDGE = 3000;
-
-/** What it takes to combine areas: edges only matter to each other where the boxes of their contours meet. */
-function workOn(paths: readonly PathData[], most: number): number {
-  const contours = paths
-    .flatMap(path => [...path.iterateContoursAsPathData()])
-    .map(contour => ({ contour, box: boxOf(contour), edges: contour.commandCount, isAlone: true }))
-    .sort((one, other) => one.box.left - other.box.left);
-  let work = 0;
-  for (const [index, one] of contours.entries()) {
-    const { box, edges } = one;
-    work += edges * (WORK_PER_EDGE + edges);
-    for (let i = index + 1; i < contours.length && contours[i].box.left <= box.right; i++) {
-      const other = contours[i];
-      if (!box.intersects(other.box)) work++;
-      else {
-        work += edges * other.edges;
-        one.isAlone = other.isAlone = false;
-      }
-    }
-    if (work > most) return work;
-  }
-  const crowded = contours.filter(({ isAlone, edges }) => !isAlone || edges >= FEWEST_IN_CROWD);
-  return (
-    work +
-    workOnCrowds(
-      crowded.map(({ contour }) => contour),
-      most,
-    )
-  );
-}
-
 /** In all lines of a drawing. They take the page some seconds, and no plan has as many that anybody sees. */
 const MOST_DASHES = 300_000;
 
@@ -101,11 +68,33 @@ const WORTH_DIVIDING = 400;
 /** Halves share a strip in the middle, so that what is small lies within one of them. */
 const HALF = 0.6;
 
+interface Half {
+  area: RectangleLike;
+  /** Whether nothing of a box is in the rest. */
+  holds: (box: Rectangle) => boolean;
+  clip?: Clip;
+}
+
+/** Both ways to halve a box, the one across its longer side first. */
+function halvesOf({ x, y, width, height }: Rectangle): Half[] {
+  const [across, down] = [HALF * width, HALF * height];
+  const [right, bottom] = [x + width - across, y + height - down];
+  const sides: Half[] = [
+    { area: { x, y, width: across, height }, holds: box => box.right <= x + across },
+    { area: { x: right, y, width: across, height }, holds: box => box.left >= right },
+  ];
+  const ends: Half[] = [
+    { area: { x, y, width, height: down }, holds: box => box.bottom <= y + down },
+    { area: { x, y: bottom, width, height: down }, holds: box => box.top >= bottom },
+  ];
+  return width > height ? [...sides, ...ends] : [...ends, ...sides];
+}
+
 /** An area, in the drawing's units, outside which nothing of some elements is seen. */
 export class Clip {
   readonly box: Rectangle;
   readonly #isRectangle: boolean;
-  readonly #halves: (Clip | undefined)[] = [];
+  #halves?: Half[];
   #asked = 0;
 
   constructor(
@@ -148,29 +137,31 @@ export class Clip {
   around(box: Rectangle): Clip {
     this.#asked += this.path.commandCount;
     if (this.#isRectangle || this.#asked < WORTH_DIVIDING) return this;
-    const { x, y, width, height } = this.box;
-    for (const isWide of [width > height, width <= height]) {
-      const [from, to] = isWide
-        ? [(box.left - x) / width, (box.right - x) / width]
-        : [(box.top - y) / height, (box.bottom - y) / height];
-      const side = [to <= HALF, from >= 1 - HALF].indexOf(true);
-      if (side < 0) continue;
-      const half = (this.#halves[Number(isWide) * 2 + side] ??= this.#halve(isWide, side));
-      return half === this ? this : half.around(box);
-    }
-    return this;
+    this.#halves ??= halvesOf(this.box);
+    const half = this.#halves.find(({ holds }) => holds(box));
+    if (!half) return this;
+    half.clip ??= this.#within(half.area);
+    return half.clip === this ? this : half.clip.around(box);
   }
 
-  #halve(isWide: boolean, side: number): Clip {
-    const { x, y, width, height } = this.box;
-    const start = side * (1 - HALF);
-    const half = rectangleArea(
-      isWide
-        ? { x: x + start * width, y, width: HALF * width, height }
-        : { x, y: y + start * height, width, height: HALF * height },
-    );
+  #within(area: RectangleLike): Clip {
+    const half = rectangleArea(area);
     const near = nearOf(this.path, half);
     if (!this.reading.affords(half, near)) return this;
     return new Clip(combineAreas(half, near, 'INTERSECT'), this.reading);
+  }
+
+  /** The part that hides something of a box; nothing when all of it is seen. */
+  over(box: Rectangle): Clip | undefined {
+    const { hair } = this;
+    const near = this.around(box);
+    if (near.covers(box, hair)) return undefined;
+    if (!near.reaches(box, hair)) return near;
+    const [width, height] = [box.width - 2 * hair, box.height - 2 * hair].map(size => Math.max(hair, size));
+    const whole = rectangleArea({ x: box.x + hair, y: box.y + hair, width, height });
+    if (near.runsWithin(whole)) return near;
+    const path = nearOf(near.path, whole);
+    if (!this.reading.affords(whole, path)) return near;
+    return combineAreas(whole, path, 'DIFFERENCE').commandCount ? near : undefined;
   }
 }

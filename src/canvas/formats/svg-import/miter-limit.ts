@@ -1,46 +1,45 @@
+import { pointsOf, type PathCommand } from '@/geometry/path-command';
 import type { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
 
-const between = (from: PointLike, to: PointLike): PointLike => ({ x: to.x - from.x, y: to.y - from.y });
-const lengthOf = ({ x, y }: PointLike) => Math.hypot(x, y);
+/** The ways in which a line or curve leaves its start and arrives at its end. */
+interface Segment {
+  leaves: PointLike;
+  arrives: PointLike;
+}
 
-/** How long the mitre of each corner is, in widths of the line. */
-function findMitres(outline: PathData): number[] {
-  const mitres: number[] = [];
-  let contour: { start: PointLike; end: PointLike }[] = [];
-  let [first, last]: PointLike[] = [
-    { x: 0, y: 0 },
-    { x: 0, y: 0 },
-  ];
-  const addCorner = ({ end: before }: { end: PointLike }, { start: after }: { start: PointLike }) => {
-    const cosine = -(before.x * after.x + before.y * after.y) / (lengthOf(before) * lengthOf(after));
-    mitres.push(Math.sqrt(2 / Math.max(0, 1 - cosine)));
-  };
-  const addSegment = (points: PointLike[]) => {
-    const others = points.filter(point => lengthOf(between(last, point)));
+const isSame = (one: PointLike, other: PointLike) => one.x === other.x && one.y === other.y;
+const between = (from: PointLike, to: PointLike): PointLike => ({ x: to.x - from.x, y: to.y - from.y });
+
+/** Those that have a length, of a contour that begins with a move. */
+function segmentsOf([move, ...commands]: readonly PathCommand[]): Segment[] {
+  const [start] = pointsOf(move);
+  const segments: Segment[] = [];
+  let from = start;
+  for (const command of commands) {
+    const points = [from, ...(command.type === 'Z' ? [start] : pointsOf(command))];
     const to = points.at(-1)!;
-    const control = [last, ...points].findLast(point => lengthOf(between(point, to)));
-    if (others.length && control) {
-      const segment = { start: between(last, others[0]), end: between(control, to) };
-      if (contour.length) addCorner(contour.at(-1)!, segment);
-      contour.push(segment);
-    }
-    last = to;
-  };
-  outline.forEachCommand(({ type, values }) => {
-    if (type === 'Z') {
-      addSegment([first]);
-      if (contour.length > 1) addCorner(contour.at(-1)!, contour[0]);
-      contour = [];
-      return;
-    }
-    const points: PointLike[] = [];
-    for (let i = 0; i + 1 < values.length; i += 2) points.push({ x: values[i], y: values[i + 1] });
-    if (type !== 'M') return addSegment(points);
-    contour = [];
-    first = last = points[0]!;
+    const next = points.find(point => !isSame(point, from));
+    const before = points.findLast(point => !isSame(point, to));
+    if (next && before) segments.push({ leaves: between(from, next), arrives: between(before, to) });
+    from = to;
+  }
+  return segments;
+}
+
+/** How long the mitre of a corner is, in widths of the line. */
+function mitreOf({ arrives: one }: Segment, { leaves: other }: Segment): number {
+  const cosine = -(one.x * other.x + one.y * other.y) / (Math.hypot(one.x, one.y) * Math.hypot(other.x, other.y));
+  return Math.sqrt(2 / Math.max(0, 1 - cosine));
+}
+
+function findMitres(outline: PathData): number[] {
+  return [...outline.iterateContoursAsPathData()].flatMap(({ commands }) => {
+    const segments = segmentsOf(commands);
+    const mitres = segments.slice(1).map((segment, index) => mitreOf(segments[index], segment));
+    if (commands.at(-1)!.type === 'Z' && mitres.length) mitres.push(mitreOf(segments.at(-1)!, segments[0]));
+    return mitres;
   });
-  return mitres;
 }
 
 /** Where curves are drawn as short lines, corners are this much sharper or blunter. */

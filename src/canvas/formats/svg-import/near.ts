@@ -1,34 +1,40 @@
+import { pointsOf, type PathCommand } from '@/geometry/path-command';
 import { PathData } from '@/geometry/path-data';
-import type { PathCommand } from '@/geometry/path-command';
-
-type Point = readonly [x: number, y: number];
-
-function* pointsOf({ type, values }: PathCommand): Generator<Point> {
-  for (let i = type === 'A' ? 5 : 0; i < values.length; i += 2) yield [values[i], values[i + 1]];
-}
+import type { PointLike } from '@/geometry/point';
 
 /** What encloses nothing is left behind where a whole contour was far away. */
 const hasArea = (contour: readonly PathCommand[]) =>
-  contour.filter(({ type }) => type !== 'Z').length > 2 || contour.some(({ type }) => /[QCA]/.test(type));
+  contour.filter(({ type }) => type !== 'Z').length > 2 || contour.some(({ type }) => /[QC]/.test(type));
 
 /** Where several commands in a row stay beyond a side, one straight line there leaves the same area on this side. */
-function cutShort(path: PathData, isBeyond: (point: Point) => boolean): PathData {
+function cutShort(path: PathData, isBeyond: (point: PointLike) => boolean): PathData {
   const result = new PathData();
   let wasBeyond = false;
-  let skipped: Point | undefined;
+  let skipped: PointLike | undefined;
   path.forEachCommand(command => {
-    const points = [...pointsOf(command)];
+    const points = pointsOf(command);
     const isFar = points.every(isBeyond);
     if (wasBeyond && isFar && /[LQC]/.test(command.type)) skipped = points.at(-1);
     else {
-      if (skipped) result.lineTo(...skipped);
+      if (skipped) result.lineTo(skipped.x, skipped.y);
       skipped = undefined;
       result.addCommand(command);
     }
     wasBeyond = isFar && command.type !== 'Z';
   });
-  if (skipped) result.lineTo(...skipped);
+  if (skipped) result.lineTo(skipped.x, skipped.y);
   return PathData.fromCommands([...result.iterateContours()].filter(hasArea).flat());
+}
+
+/** From the first point to the one that lies farthest from it. */
+function longestWay([start, ...others]: readonly PointLike[]): { dx: number; dy: number; length: number } {
+  let way = { dx: 1, dy: 0, length: 0 };
+  for (const { x, y } of others) {
+    const [dx, dy] = [x - start.x, y - start.y];
+    const length = Math.hypot(dx, dy);
+    if (length > way.length) way = { dx: dx / length, dy: dy / length, length };
+  }
+  return way;
 }
 
 /**
@@ -36,22 +42,14 @@ function cutShort(path: PathData, isBeyond: (point: Point) => boolean): PathData
  * small part of the work. Sides are measured along the small one, as a slanting line has much in its box.
  */
 export function nearOf(large: PathData, small: PathData): PathData {
-  const points: Point[] = [];
-  for (const command of small.iterateCommands({ unArc: true })) points.push(...pointsOf(command));
+  const points: PointLike[] = [];
+  small.forEachCommand(command => void points.push(...pointsOf(command)));
   if (!points.length) return large;
-  const [[x, y]] = points;
-  let way: Point = [1, 0];
-  let length = 0;
-  for (const point of points) {
-    const [dx, dy] = [point[0] - x, point[1] - y];
-    const distance = Math.hypot(dx, dy);
-    if (distance > length) [length, way] = [distance, [dx / distance, dy / distance]];
-  }
-  const [dx, dy] = way;
+  const { dx, dy, length } = longestWay(points);
   // Most lies beside it.
-  const sides: Point[] = [[-dy, dx], [dy, -dx], [dx, dy], [-dx, -dy]]; // prettier-ignore
-  return sides.reduce((path, [nx, ny]) => {
-    const along = ([px, py]: Point) => nx * px + ny * py;
+  const sides: PointLike[] = [{ x: -dy, y: dx }, { x: dy, y: -dx }, { x: dx, y: dy }, { x: -dx, y: -dy }]; // prettier-ignore
+  return sides.reduce((path, side) => {
+    const along = ({ x, y }: PointLike) => side.x * x + side.y * y;
     const end = points.reduce((most, point) => Math.max(most, along(point)), -Infinity) + length / 100;
     return cutShort(path, point => along(point) > end);
   }, large);

@@ -42,6 +42,13 @@ export function outlineOf(element: Element, style = getComputedStyle(element)): 
   }
 }
 
+/** The area that a line along the outline covers. Its contours may overlap. */
+export function strokeArea(outline: PathData, style: CSSStyleDeclaration): PathData {
+  const { strokeLinecap: cap, strokeLinejoin: join } = style;
+  const [width, miterLimit] = [style.strokeWidth, style.strokeMiterlimit].map(Number.parseFloat);
+  return outline.clone().stroke({ width, cap, join, miterLimit });
+}
+
 /** Each contour as points x0, y0, x1, y1, …; closed ones return to their start. `scale` is how long a unit is in mm. */
 export function flattenOutline(path: PathData, scale: number): number[][] {
   const curves = { ...exactCurves(scale), minSegments: 6 };
@@ -55,3 +62,10 @@ export function ownMatrix(style: CSSStyleDeclaration): Matrix {
   const [x, y] = style.transformOrigin.split(' ').map(Number.parseFloat);
   return new Matrix(a, b, c, d, e, f).prepend(new Matrix().translate(x, y)).append(new Matrix().translate(-x, -y));
 }
+
+export const isHidden = ({ display, visibility }: CSSStyleDeclaration) =>
+  display === 'none' || visibility !== 'visible';
+
+/** Nobody sees them. */
+const SILENT = new Set(['title', 'desc', 'defs', 'style']);
+export const isSilent = ({ localName }: Element) => SILENT.has(localName);

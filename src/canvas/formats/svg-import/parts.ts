@@ -1,16 +1,13 @@
 import { Bounds } from '@/geometry/bounds';
-import { isClosedContour } from '@/geometry/closed';
-import { dashPolyline } from '@/geometry/dashes';
 import { linesWithin } from '@/geometry/lines-within';
 import type { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
-import type { Rectangle } from '@/geometry/rectangle';
 import { NO_PAINT, readSvgPaints, type SvgPaints } from '../../model/svg-import';
-import { areaOf, boxOf, combineAreas, rectangleArea } from './areas';
+import { areaOf, boxOf, combineAreas } from './areas';
 import type { Clip, ClipReading } from './clip';
-import { strokeArea } from './clips';
 import { nearOf } from './near';
-import { flattenOutline, outlineOf } from './outlines';
+import { flattenOutline, outlineOf, strokeArea } from './outlines';
+import { dashLines, isDashed } from './svg-dashes';
 
 /** A part of a shape that becomes an element of its own, in the shape's units. */
 export interface ShapePart {
@@ -18,76 +15,6 @@ export interface ShapePart {
   fillRule?: string;
   paints: SvgPaints;
 }
-
-const HAIR = 1e-3;
-
-/** The part of a clip that hides something of a box; nothing when all of it is seen. */
-export function clipOver(box: Rectangle, clip: Clip, reading: ClipReading): Clip | undefined {
-  const { hair } = clip;
-  const near = clip.around(box);
-  if (near.covers(box, hair)) return undefined;
-  if (!near.reaches(box, hair)) return near;
-  const [width, height] = [box.width - 2 * hair, box.height - 2 * hair].map(size => Math.max(hair, size));
-  const whole = rectangleArea({ x: box.x + hair, y: box.y + hair, width, height });
-  if (near.runsWithin(whole)) return near;
-  const path = nearOf(near.path, whole);
-  if (!reading.affords(whole, path)) return near;
-  return combineAreas(whole, path, 'DIFFERENCE').commandCount ? near : undefined;
-}
-
-/** Dashes and gaps in the shape's units. */
-function dashesOf(element: SVGGraphicsElement, style: CSSStyleDeclaration) {
-  const dashArray =
-    style.strokeDasharray === 'none' ? [] : style.strokeDasharray.split(/[\s,]+/).map(Number.parseFloat);
-  const { pathLength, getTotalLength } = element as SVGGeometryElement;
-  const given = dashArray.length && pathLength?.baseVal;
-  const unit = given ? getTotalLength.call(element) / given : 1;
-  return {
-    dashArray: dashArray.map(length => length * unit),
-    dashOffset: (Number.parseFloat(style.strokeDashoffset) || 0) * unit,
-  };
-}
-
-export const isDashed = (style: CSSStyleDeclaration) => /[1-9]/.test(style.strokeDasharray);
-
-/** Where a closed line begins within a dash, that dash goes round the corner. */
-function joinEnds(line: readonly number[], dashes: number[][]): number[][] {
-  const [first, last] = [dashes[0], dashes.at(-1)];
-  const meet = (one: readonly number[], other: readonly number[]) => one[0] === other[0] && one[1] === other[1];
-  if (!first || !last || first === last || !isClosedContour(line)) return dashes;
-  if (!meet(first, line) || !meet(last.slice(-2), line.slice(-2))) return dashes;
-  return [[...last, ...first.slice(2)], ...dashes.slice(1, -1)];
-}
-
-/** Each line as its dashes, as long as the drawing may have more. */
-function dashLines(
-  lines: readonly number[][],
-  element: SVGGraphicsElement,
-  style: CSSStyleDeclaration,
-  reading: ClipReading,
-): number[][] {
-  const pattern = dashesOf(element, style);
-  const dashed = lines.flatMap(line => {
-    if (reading.dashesLeft <= 0) return [line];
-    const dashes = joinEnds(line, dashPolyline(line, pattern));
-    reading.dashesLeft -= dashes.length;
-    return dashes;
-  });
-  if (reading.dashesLeft <= 0) reading.omit('effect');
-  return dashed;
-}
-
-/** Those of which something may be seen. Away from a small clip there may be thousands, which are much work. */
-function linesNear(area: PathData, lines: number[][], { strokeWidth, strokeMiterlimit }: CSSStyleDeclaration) {
-  const box = boxOf(area).pad((Number.parseFloat(strokeWidth) * Math.max(2, Number.parseFloat(strokeMiterlimit))) / 2);
-  return lines.filter(line => {
-    const { minX, minY, maxX, maxY } = new Bounds().addPoints(line);
-    return maxX >= box.left && minX <= box.right && maxY >= box.top && minY <= box.bottom;
-  });
-}
-
-const toPath = (lines: readonly number[][]) =>
-  new PathData().addString(lines.map(line => `M${line.join(' ')}`).join(''));
 
 interface Cut {
   paints: SvgPaints;
@@ -103,65 +30,114 @@ interface Cut {
   isSeeThrough: boolean;
 }
 
+const HAIR = 1e-3;
+
+/** Those of which something may be seen. Away from a small clip there may be thousands, which are much work. */
+function linesNear(area: PathData, lines: number[][], { strokeWidth, strokeMiterlimit }: CSSStyleDeclaration) {
+  const box = boxOf(area).pad((Number.parseFloat(strokeWidth) * Math.max(2, Number.parseFloat(strokeMiterlimit))) / 2);
+  return lines.filter(line => {
+    const { minX, minY, maxX, maxY } = new Bounds().addPoints(line);
+    return maxX >= box.left && minX <= box.right && maxY >= box.top && minY <= box.bottom;
+  });
+}
+
+const toPath = (lines: readonly number[][]) =>
+  new PathData().addString(lines.map(line => `M${line.join(' ')}`).join(''));
+
+/** A shape while it is taken apart. */
+class Division {
+  readonly parts: ShapePart[] = [];
+  /** What clips leave of the shape's surroundings, in its units. */
+  readonly #seen: PathData | undefined;
+  readonly #isSeeThrough: boolean;
+  /** Millimetres for each unit of the shape. */
+  readonly #size: number;
+
+  constructor(
+    private readonly element: SVGGraphicsElement,
+    private readonly style: CSSStyleDeclaration,
+    private readonly outline: PathData,
+    private readonly cut: Cut,
+  ) {
+    const { clip, matrix, paints, reading, linesAsAreas, isSeeThrough } = cut;
+    this.#size = cut.scale * Math.sqrt(Math.abs(matrix.determinant));
+    const reach = clip && linesAsAreas && paints.stroke.kind !== 'none' ? strokeArea(outline, style) : outline;
+    const seen = clip && nearOf(clip.path.clone().transform(matrix.clone().invert()), reach);
+    const isTooMuch = (seen || isSeeThrough) && !reading.affords(outline, ...(seen ? [seen] : []));
+    if (isTooMuch) reading.omit(seen ? 'clip' : 'effect');
+    this.#seen = isTooMuch ? undefined : seen;
+    this.#isSeeThrough = isSeeThrough && !isTooMuch;
+  }
+
+  /** `band` is the area that the line covers. */
+  addFill(band?: PathData): void {
+    const { outline, style } = this;
+    if (this.cut.paints.fill.kind === 'none') return;
+    if (band && this.#isSeeThrough) {
+      const besides = combineAreas(areaOf(outline, style.fillRule), band, 'DIFFERENCE');
+      this.#add(this.#within(besides), 'fill');
+    } else if (this.#seen) this.#add(this.#within(areaOf(outline, style.fillRule)), 'fill');
+    else this.#add(outline, 'fill', { fillRule: style.fillRule });
+  }
+
+  /** The area that the line covers. Its contours may overlap where nothing is to be cut off. */
+  lineBand(): PathData {
+    const stroke = strokeArea(isDashed(this.style) ? toPath(this.#lines()) : this.outline, this.style);
+    return this.#seen || this.#isSeeThrough ? areaOf(stroke, 'nonzero') : stroke;
+  }
+
+  addBand(band: PathData): void {
+    this.#add(this.#within(band), 'stroke', { as: 'fill' });
+  }
+
+  addLines(): void {
+    const { reading } = this.cut;
+    const lines = this.#lines();
+    const spend = (edges: number) => reading.spend(edges);
+    const tolerance = HAIR / this.#size;
+    const found = this.#seen ? linesWithin(lines, flattenOutline(this.#seen, this.#size), { tolerance, spend }) : lines;
+    if (!found) reading.omit('clip');
+    this.#add(toPath(found ?? lines), 'stroke');
+  }
+
+  /** Those that the line is drawn along, or its dashes. */
+  #lines(): number[][] {
+    const { element, style, cut } = this;
+    const whole = flattenOutline(this.outline, this.#size);
+    const lines = isDashed(style) ? dashLines(whole, element, style, cut.reading) : whole;
+    return this.#seen ? linesNear(this.#seen, lines, style) : lines;
+  }
+
+  #within(area: PathData): PathData {
+    return this.#seen ? combineAreas(area, this.#seen, 'INTERSECT') : area;
+  }
+
+  #add(
+    path: PathData,
+    kind: keyof SvgPaints,
+    { as = kind, fillRule }: { as?: keyof SvgPaints; fillRule?: string } = {},
+  ): void {
+    const dPath = path.toString();
+    if (!dPath) return;
+    const { paints } = this.cut;
+    // Gradients are stored by the box of what they paint.
+    const own = paints[kind].kind === 'gradient' ? readSvgPaints(this.element, this.style, boxOf(path)) : paints;
+    this.parts.push({ dPath, fillRule, paints: { fill: NO_PAINT, stroke: NO_PAINT, [as]: own[kind] } });
+  }
+}
+
 /**
  * The area and the lines of a shape apart, for one whose lines are dashed or that is seen through clips: no line may run
  * where a clip ends.
  */
 export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, cut: Cut): ShapePart[] {
   const outline = outlineOf(element, style);
-  const { matrix, paints, reading, linesAsAreas } = cut;
-  if (!outline || !matrix.determinant) return [];
-  const size = cut.scale * Math.sqrt(Math.abs(matrix.determinant));
-  const hasFill = paints.fill.kind !== 'none';
-  const hasLine = paints.stroke.kind !== 'none';
-  const hasDashes = hasLine && isDashed(style);
-
-  const reach = cut.clip && linesAsAreas && hasLine ? strokeArea(outline, style) : outline;
-  let seen = cut.clip && nearOf(cut.clip.path.clone().transform(matrix.clone().invert()), reach);
-  let { isSeeThrough } = cut;
-  if ((seen || isSeeThrough) && !reading.affords(outline, ...(seen ? [seen] : []))) {
-    reading.omit(seen ? 'clip' : 'effect');
-    seen = undefined;
-    isSeeThrough = false;
-  }
-  const within = (area: PathData) => (seen ? combineAreas(area, seen, 'INTERSECT') : area);
-
-  const parts: ShapePart[] = [];
-  const add = (
-    path: PathData,
-    kind: keyof SvgPaints,
-    { as = kind, fillRule }: { as?: keyof SvgPaints; fillRule?: string } = {},
-  ) => {
-    const dPath = path.toString();
-    if (!dPath) return;
-    // Gradients are stored by the box of what they paint.
-    const own = paints[kind].kind === 'gradient' ? readSvgPaints(element, style, boxOf(path)) : paints;
-    parts.push({ dPath, fillRule, paints: { fill: NO_PAINT, stroke: NO_PAINT, [as]: own[kind] } });
-  };
-  /** `band` is the area that the line covers, if it has to be left out of the fill. */
-  const addFill = (band?: PathData) => {
-    if (!hasFill) return;
-    if (band) add(within(combineAreas(areaOf(outline, style.fillRule), band, 'DIFFERENCE')), 'fill');
-    else if (seen) add(within(areaOf(outline, style.fillRule)), 'fill');
-    else add(outline, 'fill', { fillRule: style.fillRule });
-  };
-
-  let lines = hasDashes || (hasLine && !linesAsAreas) ? flattenOutline(outline, size) : [];
-  if (hasDashes) lines = dashLines(lines, element, style, reading);
-  if (seen) lines = linesNear(seen, lines, style);
-
-  if (hasLine && linesAsAreas) {
-    const stroke = strokeArea(hasDashes ? toPath(lines) : outline, style);
-    const band = seen || isSeeThrough ? areaOf(stroke, 'nonzero') : stroke;
-    addFill(isSeeThrough ? band : undefined);
-    add(within(band), 'stroke', { as: 'fill' });
-    return parts;
-  }
-  addFill();
-  if (!hasLine) return parts;
-  const spend = (edges: number) => reading.spend(edges);
-  const found = seen ? linesWithin(lines, flattenOutline(seen, size), { tolerance: HAIR / size, spend }) : lines;
-  if (!found) reading.omit('clip');
-  add(toPath(found ?? lines), 'stroke');
-  return parts;
+  if (!outline || !cut.matrix.determinant) return [];
+  const division = new Division(element, style, outline, cut);
+  const hasLine = cut.paints.stroke.kind !== 'none';
+  const band = hasLine && cut.linesAsAreas ? division.lineBand() : undefined;
+  division.addFill(band);
+  if (band) division.addBand(band);
+  else if (hasLine) division.addLines();
+  return division.parts;
 }

@@ -1,19 +1,15 @@
-import { Matrix, type MatrixLike } from '@/geometry/matrix';
-import type { PathFillRule } from '@/geometry/path-kit';
+import type { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../../contracts';
 import type { QGraphic } from '../../model/graphic';
 import { CustomCurvePathElement, PathElement } from '../../model/path-element';
-import { CircleElement, LineElement, RectElement } from '../../model/shapes';
-import { getSvgPoints } from '../../model/shapes/svg-lengths';
+import { LineElement } from '../../model/shapes';
 import {
   applySvgPaint,
   isLineFirst,
-  isOpaque,
   NO_PAINT,
   parseSVGTextElement,
   readSvgPaints,
-  resolveRectCornerRadii,
   type SvgPaintOptions,
   type SvgPaints,
 } from '../../model/svg-import';
@@ -21,12 +17,16 @@ import { SceneNode } from '../../scene';
 import { areaOf, boxOf, rectangleArea } from './areas';
 import { ClipReading, type Clip } from './clip';
 import { clipOf, frameOf } from './clips';
-import { fitMiterLimit } from './miter-limit';
 import { outlineOf } from './outlines';
 import { hasOverlaps } from './overlaps';
-import { clipOver, isDashed, partsOfShape } from './parts';
+import { partsOfShape } from './parts';
 import { pictureFillOf } from './picture-fills';
 import { loadSvgPicture } from './pictures';
+import { isMixed, printedLook, type PrintedLook } from './printed-look';
+import { newShapeNode } from './shape-node';
+import { matrixOf, scaleOf, type Surroundings } from './surroundings';
+import { isDashed } from './svg-dashes';
+import { shownChildren } from './switch';
 import { hasMarkers, unseenOf } from './unseen';
 
 export interface SvgSceneOptions {
@@ -46,15 +46,6 @@ export interface SvgSceneOptions {
   signal?: AbortSignal;
 }
 
-/** What holds for everything inside a group. */
-interface Surroundings {
-  opacity: number;
-  clip?: Clip;
-  scale: number;
-  /** To the drawing's units. */
-  matrix: Matrix;
-}
-
 const LONGEST_TURN = 30;
 const turn = () => new Promise(resolve => setTimeout(resolve));
 
@@ -62,6 +53,12 @@ const GRAPHICS = new Set([...'circle ellipse line polyline polygon rect path ima
 const GROUPS = new Set(['svg', 'g', 'a', 'switch']);
 /** Browsers show the first, the program that has written them the others. */
 const FOREIGN = new Set(['foreignObject', 'flowRoot']);
+
+/** An element of the canvas, and how it is painted. */
+interface PaintedNode {
+  node: QGraphic;
+  paints: SvgPaints;
+}
 
 /**
  * Makes elements of a drawing that is part of the page, where the browser tells styles, lengths and places. Groups leave
@@ -83,7 +80,7 @@ export class SvgScene {
   /** Lets the page work on meanwhile. */
   async populateScene(): Promise<SceneNode> {
     this.#began = performance.now();
-    await this.populateSceneRecursive(this.content, { opacity: 1, scale: 1, matrix: new Matrix() });
+    await this.populateSceneRecursive(this.content, { opacity: 1, scale: 1, matrix: matrixOf(null) });
     this.root.scale.set(this.options.scale ?? 1);
     return this.root;
   }
@@ -95,43 +92,48 @@ export class SvgScene {
 
   async populateSceneRecursive(element: Element, around: Surroundings): Promise<void> {
     const name = element.localName;
-    const isGroup = GROUPS.has(name);
-    if (!isGroup && !GRAPHICS.has(name) && !FOREIGN.has(name)) return;
+    if (![GROUPS, GRAPHICS, FOREIGN].some(kind => kind.has(name))) return;
     const style = getComputedStyle(element);
     if (style.display === 'none') return;
     if (FOREIGN.has(name)) return this.omit(name);
-    const graphics = element as SVGGraphicsElement;
-    const matrix = this.#matrixWithinRoot(graphics);
     this.#clips.beginElement();
-    if (isGroup) {
-      const opacity = element === this.content ? 1 : around.opacity * (Number.parseFloat(style.opacity) || 0);
-      if (!opacity) return;
-      const frame =
-        name === 'svg' && element !== this.content && frameOf(graphics as SVGSVGElement, style, around.matrix);
-      const outer = frame ? this.#clips.narrow(around.clip, frame) : around.clip;
-      const clip = clipOf(graphics, style, matrix, outer, this.#clips);
-      const inside = { opacity, clip, scale: scaleOf(matrix), matrix };
-      const children = name === 'switch' ? [...element.children].filter(isOffered).slice(0, 1) : element.children;
-      const before = this.root.children.length;
-      for (const child of children) await this.populateSceneRecursive(child, inside);
-      const added = this.root.children.slice(before) as SceneElement[];
-      if (!added.length) return;
-      for (const kind of unseenOf(graphics, style)) this.omit(kind);
-      const isSheer = this.options.isPrinted && opacity !== around.opacity;
-      if (isSheer && hasOverlaps(added, this.options.scale ?? 1)) this.omit('effect');
-      return;
-    }
-    if (style.visibility !== 'visible') return;
-    if (performance.now() - this.#began > LONGEST_TURN) {
-      await turn();
-      this.options.signal?.throwIfAborted();
-      this.#began = performance.now();
-    }
-    const clip = clipOf(graphics, style, matrix, around.clip, this.#clips);
+    if (GROUPS.has(name)) await this.#addGroup(element as SVGGraphicsElement, style, around);
+    else if (style.visibility === 'visible') await this.#addGraphics(element as SVGGraphicsElement, style, around);
+  }
+
+  async #addGroup(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): Promise<void> {
+    const isContent = element === this.content;
+    const opacity = isContent ? 1 : around.opacity * (Number.parseFloat(style.opacity) || 0);
+    if (!opacity) return;
+    const matrix = this.#matrixWithinRoot(element);
+    const frame = !isContent && element.localName === 'svg' && frameOf(element, style, around.matrix);
+    const outer = frame ? this.#clips.narrow(around.clip, frame) : around.clip;
+    const clip = clipOf(element, style, matrix, outer, this.#clips);
+    const before = this.root.children.length;
+    for (const child of shownChildren(element))
+      await this.populateSceneRecursive(child, { opacity, clip, scale: scaleOf(matrix), matrix });
+    const added = this.root.children.slice(before) as SceneElement[];
+    if (!added.length) return;
+    for (const kind of unseenOf(element, style)) this.omit(kind);
+    const isSheer = this.options.isPrinted && opacity !== around.opacity;
+    if (isSheer && hasOverlaps(added, this.options.scale ?? 1)) this.omit('effect');
+  }
+
+  async #addGraphics(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): Promise<void> {
+    await this.#letPageWork();
+    const matrix = this.#matrixWithinRoot(element);
+    const clip = clipOf(element, style, matrix, around.clip, this.#clips);
     const inside = { ...around, clip, matrix };
-    if (name === 'text') this.#addText(graphics, style, inside);
-    else if (name === 'image') await this.#addPicture(graphics as SVGImageElement, style, inside);
-    else this.#addShape(graphics, style, inside, await this.#addPictureFill(graphics, style, inside));
+    if (element.localName === 'text') this.#addText(element, style, inside);
+    else if (element.localName === 'image') await this.#addPicture(element as SVGImageElement, style, inside);
+    else this.#addShape(element, style, inside, await this.#addPictureFill(element, style, inside));
+  }
+
+  async #letPageWork(): Promise<void> {
+    if (performance.now() - this.#began <= LONGEST_TURN) return;
+    await turn();
+    this.options.signal?.throwIfAborted();
+    this.#began = performance.now();
   }
 
   #matrixWithinRoot(element: SVGGraphicsElement): Matrix {
@@ -158,8 +160,7 @@ export class SvgScene {
   #clipOver(node: SceneElement, { clip, matrix }: Surroundings, reach = 0): Clip | undefined {
     if (!clip) return undefined;
     const box = boxOf(rectangleArea(node.getLocalBounds()).transform(node.localTransform)).pad(reach);
-    const path = rectangleArea(box).transform(matrix);
-    return clipOver(boxOf(path), clip, this.#clips);
+    return clip.over(boxOf(rectangleArea(box).transform(matrix)));
   }
 
   #addText(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): void {
@@ -209,90 +210,66 @@ export class SvgScene {
     return true;
   }
 
-  #addShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings, isFilled: boolean): void {
+  /** `hasPicture`: a picture fills it already. */
+  #addShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings, hasPicture: boolean): void {
     const node = this.createNode(element, style);
     if (!node) return;
     const paints = readSvgPaints(element, style);
     // A line encloses nothing that could be filled.
     const isLine = node instanceof LineElement || (node instanceof PathElement && node.isNoArea);
-    if (isFilled || isLine) paints.fill = NO_PAINT;
+    if (hasPicture || isLine) paints.fill = NO_PAINT;
     const hasLine = paints.stroke.kind !== 'none';
-    const { scale = 1, isPrinted = false } = this.options;
-    const look: PrintedLook = isPrinted && hasLine ? printedLook(element, style, paints, around) : {};
-    const clip = this.#clipOver(node, around, isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0);
+    const isLineWide = hasLine && Boolean(this.options.isPrinted);
+    const look = isLineWide ? printedLook(element, style, paints, around) : {};
+    const clip = this.#clipOver(node, around, isLineWide ? Number.parseFloat(style.strokeWidth) / 2 : 0);
 
-    let parts = [{ target: node, own: paints }];
-    const isDivided = clip || look.isStretched || look.isSeeThrough || (hasLine && isDashed(style));
-    if (isDivided) {
-      node.destroy();
-      const linesAsAreas = isPrinted && Boolean(look.isStretched || look.isSeeThrough || clip);
-      const isSeeThrough = Boolean(look.isSeeThrough);
-      const cut = { paints, clip, reading: this.#clips, matrix: around.matrix, scale, linesAsAreas, isSeeThrough };
-      parts = partsOfShape(element, style, cut).map(({ paints: own, ...record }) => ({
-        target: new PathElement(null, record),
-        own,
-      }));
-      if (isLineFirst(style)) parts.reverse();
-    }
-    const isSeen = parts
-      .map(({ target, own }) => {
-        applySvgPaint(target, style, element, { ...this.#paintContext(around), paints: own });
-        if (look.miterLimit) target.setDisplayStyle({ stroke: { miterLimit: look.miterLimit } });
-        target.addHitArea();
-        target.toggleFill();
-        target.shouldRedrawStroke = true;
-        return this.#add(target, around);
-      })
-      .includes(true);
+    const isDivided = Boolean(clip || look.isStretched || look.isSeeThrough || (hasLine && isDashed(style)));
+    const parts = isDivided ? this.#divide(element, style, around, { paints, clip, look }) : [{ node, paints }];
+    if (isDivided) node.destroy();
+    const isSeen = parts.map(part => this.#addPart(part, element, style, around, look)).includes(true);
 
     const isUnknown = parts.length > 0 && [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
-    if (isSeen || isFilled || isUnknown || hasMarkers(element, style))
+    if (isSeen || hasPicture || isUnknown || hasMarkers(element, style))
       for (const kind of unseenOf(element, style, paints)) this.omit(kind);
-    // Below a sheer line the area is seen, less than where each has the opacity for itself; and the other way round.
-    const isMixed = look.isLineBelow
-      ? !isOpaque(paints.fill) || (look.isSheer && isDivided)
-      : look.isSheer && !look.isSeeThrough;
-    if (isSeen && isMixed) this.omit('effect');
+    if (isSeen && isMixed(look, paints, isDivided)) this.omit('effect');
   }
 
-  /** One canvas element for one shape or picture, in the shape's own coordinates. */
+  /** Several elements for a shape that none alone can show, the lowest first. */
+  #divide(
+    element: SVGGraphicsElement,
+    style: CSSStyleDeclaration,
+    { matrix }: Surroundings,
+    { paints, clip, look }: { paints: SvgPaints; clip: Clip | undefined; look: PrintedLook },
+  ): PaintedNode[] {
+    const { scale = 1, isPrinted } = this.options;
+    const isSeeThrough = Boolean(look.isSeeThrough);
+    const linesAsAreas = Boolean(isPrinted && (look.isStretched || isSeeThrough || clip));
+    const cut = { paints, clip, reading: this.#clips, matrix, scale, linesAsAreas, isSeeThrough };
+    const parts = partsOfShape(element, style, cut).map(({ paints: own, ...record }) => ({
+      node: new PathElement(null, record),
+      paints: own,
+    }));
+    return isLineFirst(style) ? parts.reverse() : parts;
+  }
+
+  #addPart(
+    { node, paints }: PaintedNode,
+    element: SVGGraphicsElement,
+    style: CSSStyleDeclaration,
+    around: Surroundings,
+    { miterLimit }: PrintedLook,
+  ): boolean {
+    applySvgPaint(node, style, element, { ...this.#paintContext(around), paints });
+    if (miterLimit) node.setDisplayStyle({ stroke: { miterLimit } });
+    node.addHitArea();
+    node.toggleFill();
+    node.shouldRedrawStroke = true;
+    return this.#add(node, around);
+  }
+
+  /** One canvas element for one shape, in the shape's own coordinates. */
   createNode(element: SVGGraphicsElement, style: CSSStyleDeclaration): QGraphic | undefined {
-    const fillRule = style.fillRule as PathFillRule;
-    const path = () => this.#newPath();
-    switch (element.localName) {
-      case 'circle':
-      case 'ellipse': {
-        const circle = new CircleElement();
-        if (element.localName === 'circle') circle.embedCircle(element);
-        else circle.embedEllipse(element);
-        return circle;
-      }
-      case 'line': {
-        const line = new LineElement();
-        line.embedLine(element);
-        return line;
-      }
-      case 'polyline':
-        if (getSvgPoints(element).length === 4) {
-          const line = new LineElement();
-          line.embedPolyline(element);
-          return line;
-        }
-        return drawn(path(), node => node.embedPoly(element, fillRule));
-      case 'polygon':
-        return drawn(path(), node => node.embedPoly(element, fillRule));
-      case 'rect': {
-        const { rx, ry } = resolveRectCornerRadii(style);
-        if (rx !== ry) return drawn(path(), node => node.embedRect(element, { rx, ry, fillRule }));
-        const rect = new RectElement();
-        rect.embedRect(element, { r: rx });
-        return rect;
-      }
-      case 'path':
-        return drawn(path(), node => node.embedPath(element, fillRule, { maxSize: this.options.maxSize ?? 0 }));
-      default:
-        return undefined;
-    }
+    return newShapeNode(element, style, { newPath: () => this.#newPath(), maxSize: this.options.maxSize ?? 0 });
   }
 
   #newPath(): PathElement {
@@ -305,68 +282,3 @@ export class SvgScene {
     }
   }
 }
-
-/** What is to be minded of a shape where its line is seen in its full width. */
-interface PrintedLook {
-  /** The line is wider in one direction than in the other. */
-  isStretched?: boolean;
-  /** What lies below shows through area and line. */
-  isSheer?: boolean;
-  /** The area is drawn over the line. */
-  isLineBelow?: boolean;
-  /** Where the line lies over the area, only the line is seen. */
-  isSeeThrough?: boolean;
-  miterLimit?: number;
-}
-
-function printedLook(
-  element: SVGGraphicsElement,
-  style: CSSStyleDeclaration,
-  { fill, stroke }: SvgPaints,
-  { opacity, matrix }: Surroundings,
-): PrintedLook {
-  const hasArea = fill.kind !== 'none';
-  const isLineBelow = hasArea && isLineFirst(style);
-  // Lines of our own are as wide as the element says, however it is stretched.
-  if (element.hasAttribute('data-stroke-width')) return { isLineBelow };
-  const isSheer = hasArea && opacity * Number.parseFloat(style.opacity) < 1;
-  const outline =
-    style.strokeLinejoin === 'miter' && element.localName === 'path' ? outlineOf(element, style) : undefined;
-  return {
-    isLineBelow,
-    isSheer,
-    isSeeThrough: isSheer && !isLineBelow && isOpaque(stroke),
-    isStretched: style.vectorEffect === 'none' && isUneven(matrix),
-    miterLimit: outline && fitMiterLimit(outline, Number.parseFloat(style.strokeMiterlimit)),
-  };
-}
-
-function drawn(node: PathElement, embed: (node: PathElement) => void): PathElement {
-  embed(node);
-  node.originStrokeLocalBounds.copyFrom(node.getLocalBounds());
-  return node;
-}
-
-const languageOf = (tag: string) => tag.trim().toLowerCase().split('-')[0];
-
-/** A drawing may bring its texts in several languages. */
-function isUnderstood(element: Element): boolean {
-  const languages = element.getAttribute('systemLanguage');
-  return languages === null || languages.split(',').map(languageOf).includes(languageOf(navigator.language));
-}
-
-/** The first part of a `switch` that nothing of other programs is needed for is the one that is shown. */
-const isOffered = (element: Element) => !element.hasAttribute('requiredExtensions') && isUnderstood(element);
-
-function matrixOf(matrix: DOMMatrix | SVGMatrix | null): Matrix {
-  return matrix ? new Matrix(matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f) : new Matrix();
-}
-
-/** Lines become wider in one direction than in the other. */
-function isUneven({ a, b, c, d }: MatrixLike): boolean {
-  const [one, other] = [a * a + b * b, c * c + d * d];
-  return Math.abs(one - other) > 0.04 * (one + other) || Math.abs(a * c + b * d) > 0.02 * (one + other);
-}
-
-/** How much longer lines become; a turn or a mirror makes no difference. */
-const scaleOf = ({ a, b, c, d }: MatrixLike) => Math.sqrt(Math.abs(a * d - b * c));
