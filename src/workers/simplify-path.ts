@@ -68,46 +68,64 @@ function simplifyContour(commands: PathCommand[], threshold: number, smoothAngle
   const [move, ...rest] = commands;
   const isClosed = rest.at(-1)?.type === 'Z';
   const drawn = isClosed ? rest.slice(0, -1) : rest;
+  const last = drawn.at(-1);
+  const needsClosingLine = isClosed && !(last && isEqual(endOf(last), endOf(move)));
+  if (needsClosingLine) drawn.push({ type: 'L', values: endOf(move) });
+
   const result = [move];
-  let start = endOf(move);
-  const returnsTo = (command: PathCommand | undefined) => command && isEqual(endOf(command), endOf(move));
-  const closingLine = isClosed && !returnsTo(drawn.at(-1));
-  if (closingLine) drawn.push({ type: 'L', values: endOf(move) });
-  // A closed polygon has no end to hold on to: its first half ends at the point farthest from its start.
-  let anchor = -1;
-  if (isClosed) {
-    let farthest = -1;
-    drawn.forEach((command, i) => {
-      const [x, y] = endOf(command);
-      const distance = Math.hypot(x - start[0], y - start[1]);
-      if (distance > farthest) {
-        farthest = distance;
-        anchor = i;
-      }
-    });
-  }
-  let run: PathCommand[] = [];
-  let from = start;
-  drawn.forEach((command, i) => {
-    run.push(command);
-    const at = endOf(command);
-    const next = drawn[i + 1];
-    const before = command.values.length > 2 ? command.values.slice(-4, -2) : from;
-    const isLineJoint = command.type === 'L' && next?.type === 'L';
-    const turn = next ? turnAt(before, at, next.values) : 180;
-    // Where only lines meet and none may be rounded, thinning them out finds the corners itself.
-    const isCorner = isLineJoint && !smoothAngle ? false : turn > Math.max(smoothAngle, SMOOTH_JOINT);
-    from = at;
-    const changesKind = next && !smoothAngle && (command.type === 'L') !== (next.type === 'L');
-    if (next && !isCorner && !changesKind && i !== anchor) return;
+  for (const { start, run } of splitAtCorners(endOf(move), drawn, smoothAngle, isClosed)) {
     const mayCurve = smoothAngle > 0 || run.some(({ type }) => type !== 'L');
     result.push(...simplifyRun(start, run, threshold, mayCurve));
-    start = at;
-    run = [];
-  });
-  if (closingLine && result.at(-1)?.type === 'L') result.pop();
+  }
+  if (needsClosingLine && result.at(-1)?.type === 'L') result.pop();
   if (isClosed) result.push({ type: 'Z', values: [] });
   return pointCount(result) < pointCount(commands) ? result : commands;
+}
+
+/** Runs of commands between places that have to stay. */
+function splitAtCorners(
+  begin: number[],
+  drawn: PathCommand[],
+  smoothAngle: number,
+  isClosed: boolean,
+): { start: number[]; run: PathCommand[] }[] {
+  /** Where each command begins, and where the last one ends. */
+  const places = [begin, ...drawn.map(endOf)];
+  // A closed polygon has no end to hold on to: its first half ends at the point farthest from its start.
+  const anchor = isClosed ? farthestFrom(begin, places.slice(1)) : -1;
+  const endsRun = (i: number): boolean => {
+    const [command, next] = [drawn[i], drawn[i + 1]];
+    if (!next || i === anchor) return true;
+    if (!smoothAngle) {
+      const isLine = command.type === 'L';
+      if (isLine !== (next.type === 'L')) return true;
+      // Where only lines meet, thinning them out finds the corners itself.
+      if (isLine) return false;
+    }
+    const before = command.values.length > 2 ? command.values.slice(-4, -2) : places[i];
+    return turnAt(before, places[i + 1], next.values) > Math.max(smoothAngle, SMOOTH_JOINT);
+  };
+  const runs: { start: number[]; run: PathCommand[] }[] = [];
+  let first = 0;
+  for (let i = 0; i < drawn.length; i++) {
+    if (!endsRun(i)) continue;
+    runs.push({ start: places[first], run: drawn.slice(first, i + 1) });
+    first = i + 1;
+  }
+  return runs;
+}
+
+function farthestFrom([x, y]: number[], places: number[][]): number {
+  let farthest = -1;
+  let most = -1;
+  places.forEach((place, i) => {
+    const distance = Math.hypot(place[0] - x, place[1] - y);
+    if (distance > most) {
+      most = distance;
+      farthest = i;
+    }
+  });
+  return farthest;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { PolygonFinder } from './border-polygon';
 import { type Pixels, walkBorders } from './pixel-borders';
-import { smoothOutline } from './smooth-outline';
+import { OutlineSmoother } from './smooth-outline';
 
 export type { Pixels } from './pixel-borders';
 
@@ -11,6 +11,7 @@ export type { Pixels } from './pixel-borders';
 export function traceOutlines(pixels: Pixels, turdsize: number, alphamax: number): string[] {
   const outlines: string[] = [];
   const finder = new PolygonFinder();
-  walkBorders(pixels, turdsize, border => outlines.push(smoothOutline(finder.find(border), alphamax)));
+  const smoother = new OutlineSmoother(alphamax);
+  walkBorders(pixels, turdsize, border => outlines.push(smoother.smooth(finder.find(border))));
   return outlines;
 }
