@@ -37,6 +37,10 @@ export function samePointArray(
   return !!p && !!q && Math.abs(p[0] - q[0]) < tolerance && Math.abs(p[1] - q[1]) < tolerance;
 }
 
+/** Of a flat list x0, y0, x1, y1, … */
+export const toPoints = (flat: ArrayLike<number>): PointLike[] =>
+  Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
+
 export function rotatePoint(point: PointLike, angle: number, center: PointLike = { x: 0, y: 0 }): Point {
   const cos = Math.cos(angle);
   const sin = Math.sin(angle);

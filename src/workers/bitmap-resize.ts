@@ -77,9 +77,11 @@ function resize(
 function toPicture(
   grey: Uint8ClampedArray,
   alpha: Uint8ClampedArray | undefined,
-  ...size: [width: number, height: number]
+  destWidth: number,
+  destHeight: number,
 ): GreyPicture {
-  const [width, height] = size.map(side => (Number.isFinite(side) ? Math.max(1, side) : 1)) as [number, number];
+  const sideOf = (size: number) => (Number.isFinite(size) ? Math.max(1, size) : 1);
+  const [width, height] = [sideOf(destWidth), sideOf(destHeight)];
   const data = new Uint8ClampedArray(width * height * 4);
   for (let i = 0; i < grey.length; i++) {
     data.fill(grey[i], i * 4, i * 4 + 3);

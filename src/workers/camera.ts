@@ -1,4 +1,6 @@
-type Place = { x: number; y: number } | readonly [x: number, y: number];
+import type { PointLike } from '@/geometry/point';
+
+type Place = PointLike | readonly [x: number, y: number];
 
 /** Where the corners of a flat area are seen in a photo: top left, top right, bottom right, bottom left. */
 export type Corners = readonly Place[];
@@ -9,12 +11,12 @@ export interface Photo {
   height: number;
 }
 
-const toPoint = (place: Place) => ('x' in place ? place : { x: place[0], y: place[1] });
+const toPoint = (place: Place): PointLike => ('x' in place ? place : { x: place[0], y: place[1] });
 
 /** From places within the area, 0 to 1 each way, to places in the photo. Nothing when the corners span no area. */
-function perspectiveOf(corners: Corners): ((u: number, v: number) => { x: number; y: number }) | undefined {
+function perspectiveOf(corners: Corners): ((u: number, v: number) => PointLike) | undefined {
   if (corners.length !== 4) return undefined;
-  const [a, b, c, d] = corners.map(toPoint) as [{ x: number; y: number }, ...{ x: number; y: number }[]];
+  const [a, b, c, d] = corners.map(toPoint);
   const sum = { x: a.x - b.x + c.x - d.x, y: a.y - b.y + c.y - d.y };
   const right = { x: b.x - c.x, y: b.y - c.y };
   const left = { x: d.x - c.x, y: d.y - c.y };
@@ -32,26 +34,40 @@ function perspectiveOf(corners: Corners): ((u: number, v: number) => { x: number
 }
 
 /** The area between the corners as seen from straight above, in a picture of the photo's size. */
-function straighten({ rgbaArr, width, height }: Photo, corners: Corners): Uint8ClampedArray<ArrayBuffer> | undefined {
+function straighten(photo: Photo, corners: Corners): Uint8ClampedArray<ArrayBuffer> | undefined {
   const find = perspectiveOf(corners);
   if (!find) return undefined;
+  const { width, height } = photo;
   const result = new Uint8ClampedArray(width * height * 4);
   for (let row = 0; row < height; row++)
     for (let column = 0; column < width; column++) {
       const place = find((column + 0.5) / width, (row + 0.5) / height);
       const [x, y] = [place.x - 0.5, place.y - 0.5];
-      if (!(x > -1 && y > -1 && x < width && y < height)) continue;
-      const [left, top] = [Math.floor(x), Math.floor(y)];
-      const [fx, fy] = [x - left, y - top];
-      const at = (dx: number, dy: number) =>
-        (Math.min(height - 1, Math.max(0, top + dy)) * width + Math.min(width - 1, Math.max(0, left + dx))) * 4;
-      const [one, two, three, four] = [at(0, 0), at(1, 0), at(0, 1), at(1, 1)];
-      for (let channel = 0; channel < 4; channel++)
-        result[(row * width + column) * 4 + channel] =
-          (rgbaArr[one + channel] * (1 - fx) + rgbaArr[two + channel] * fx) * (1 - fy) +
-          (rgbaArr[three + channel] * (1 - fx) + rgbaArr[four + channel] * fx) * fy;
+      const isInPhoto = x > -1 && y > -1 && x < width && y < height;
+      if (isInPhoto) mixPixelsAround(x, y, photo, result, (row * width + column) * 4);
     }
   return result;
+}
+
+/** Writes the colour between the middles of four pixels; beyond the photo's edge, that of the edge goes on. */
+function mixPixelsAround(
+  x: number,
+  y: number,
+  { rgbaArr, width, height }: Photo,
+  target: Uint8ClampedArray,
+  offset: number,
+): void {
+  const [left, top] = [Math.floor(x), Math.floor(y)];
+  const [across, down] = [x - left, y - top];
+  const [firstColumn, lastColumn] = [Math.max(0, left), Math.min(width - 1, left + 1)];
+  const [firstRow, lastRow] = [Math.max(0, top) * width, Math.min(height - 1, top + 1) * width];
+  const [upperLeft, upperRight] = [(firstRow + firstColumn) * 4, (firstRow + lastColumn) * 4];
+  const [lowerLeft, lowerRight] = [(lastRow + firstColumn) * 4, (lastRow + lastColumn) * 4];
+  for (let channel = 0; channel < 4; channel++) {
+    const above = rgbaArr[upperLeft + channel] * (1 - across) + rgbaArr[upperRight + channel] * across;
+    const below = rgbaArr[lowerLeft + channel] * (1 - across) + rgbaArr[lowerRight + channel] * across;
+    target[offset + channel] = above * (1 - down) + below * down;
+  }
 }
 
 const readCorners = (points: Corners | string): Corners =>

@@ -1,7 +1,7 @@
 import { exactCurves } from '@/geometry/curve-settings';
 import { PathData } from '@/geometry/path-data';
 import type { LibraryPath } from '@/geometry/path-kit';
-import type { Point } from './polygon-clipping';
+import type { PointLike } from '@/geometry/point';
 
 /** Millimetres. From outlines that nearly coincide the path library makes wrong areas, or none. */
 const NEAR = 0.2;
@@ -18,11 +18,11 @@ export function haveNearCopies(paths: readonly LibraryPath[]): boolean {
 }
 
 /** The outlines as short lines; where a path crosses itself, its fill rule has been carried out. */
-function toPolygons(path: LibraryPath): Point[][] {
+function toPolygons(path: LibraryPath): PointLike[][] {
   const filled = path.copy();
   try {
     if (!filled.simplify()) throw new Error('The path could not be simplified');
-    const polygons: Point[][] = [];
+    const polygons: PointLike[][] = [];
     new PathData()
       .fromLibraryCommands(filled.toCmds())
       .convertToLines(exactCurves())

@@ -1,20 +1,23 @@
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 import { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
+import { toPoints } from '@/geometry/points-and-rects';
 import { offsetCommands, toStrokeOptions } from '@/geometry/stroke-commands';
 import { tokenizePathString } from '@/geometry/tokenize-path';
 import { combinePaths } from './path-boolean';
-import { area, type Point, writePaths } from './polygon-clipping';
+import { area, writePaths } from './polygon-clipping';
+import { pathsInDocument } from './svg-paths';
 
 interface VectorRecord {
   type: string;
   dPath?: string;
-  realPointList?: Point[][];
-  pivot?: Point;
-  scale?: Point;
+  realPointList?: PointLike[][];
+  pivot?: PointLike;
+  scale?: PointLike;
   /** Degrees. */
   angle?: number;
   /** Radians. */
-  skew?: Point;
+  skew?: PointLike;
   x?: number;
   y?: number;
 }
@@ -42,10 +45,7 @@ export function genVectorZeroOffsetPath({ vectorDisplays }: { vectorDisplays: Ve
 }
 
 /** The path data of an SVG document, or the text itself when it is path data already. */
-function pathDataOf(svg: string): string {
-  if (!svg.includes('<')) return svg;
-  return [...svg.matchAll(/<path\b[^>]*?\sd="([^"]*)"/g)].map(([, d]) => d).join(' ');
-}
+const pathDataOf = (svg: string) => (svg.includes('<') ? pathsInDocument(svg).join(' ') : svg);
 
 /** A contour without this much area, in square units of the path, is a speck. */
 const SMALLEST_AREA = 1;
@@ -62,8 +62,7 @@ async function generateOutline(svg: string, offset: number): Promise<string> {
   }
   const kept = new PathData();
   for (const contour of path.iterateContoursAsPathData()) {
-    const flat = contour.getPoints();
-    const points = Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
+    const points = toPoints(contour.getPoints());
     if (area({ points }) >= SMALLEST_AREA) for (const command of contour.commands) kept.addCommand(command);
   }
   return kept.toString();

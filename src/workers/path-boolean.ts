@@ -7,15 +7,15 @@ import { PathStringWriter } from '@/geometry/path-writer';
 import { checkUnion, haveNearCopies } from './near-copies';
 
 /** A path as text or library commands, its matrix as nine numbers row by row, and its fill rule. */
-export type BoolPathInfo = [path: string | LibraryCommand[], matrix?: number[] | null, fillRule?: string];
+export type PathInfo = [path: string | LibraryCommand[], matrix?: number[] | null, fillRule?: string];
 
 export interface BoolRequest {
   op: string;
-  pathInfos: BoolPathInfo[];
+  pathInfos: PathInfo[];
   matrix?: number[];
 }
 
-export interface BoolResult {
+export interface BooleanResult {
   dPath: string;
   fillRule: string;
 }
@@ -27,19 +27,20 @@ const OPERATIONS: Record<string, keyof PathKit['PathOp']> = {
   xor: 'XOR',
 };
 
-function readPath(
-  { FromCmds, FillType }: PathKit,
-  [path, matrix, fillRule]: BoolPathInfo,
-  given?: Map<LibraryPath, LibraryCommand[]>,
-): LibraryPath | undefined {
+/** A path of the library, which the reader owns, and the commands that it was made of. */
+interface ReadPath {
+  path: LibraryPath;
+  commands: LibraryCommand[];
+}
+
+function readPath({ FromCmds, FillType }: PathKit, [given, matrix, fillRule]: PathInfo): ReadPath | undefined {
   try {
-    const commands = typeof path === 'string' ? new PathData().addString(path).toLibraryCommands() : path;
-    const read = FromCmds(commands);
-    given?.set(read, commands);
-    if (matrix) read.transform(...matrix);
-    if (fillRule === 'nonzero') read.setFillType(FillType.WINDING);
-    else if (fillRule === 'evenodd') read.setFillType(FillType.EVENODD);
-    return read;
+    const commands = typeof given === 'string' ? new PathData().addString(given).toLibraryCommands() : given;
+    const path = FromCmds(commands);
+    if (matrix) path.transform(...matrix);
+    if (fillRule === 'nonzero') path.setFillType(FillType.WINDING);
+    else if (fillRule === 'evenodd') path.setFillType(FillType.EVENODD);
+    return { path, commands };
   } catch (error) {
     console.error('The path could not be read:', error);
     return undefined;
@@ -50,21 +51,22 @@ function readPath(
 export async function combinePaths(
   { op, pathInfos, matrix }: BoolRequest,
   load: () => Promise<PathKit> = loadPathKitOnPage,
-): Promise<BoolResult | null> {
+): Promise<BooleanResult | null> {
   if (!Object.hasOwn(OPERATIONS, op)) return null;
   const kit = await load();
-  const given = new Map<LibraryPath, LibraryCommand[]>();
-  const paths = pathInfos.map(info => readPath(kit, info, given)).filter(path => path !== undefined);
-  if (!paths.length) return null;
+  const read = pathInfos.flatMap(info => readPath(kit, info) ?? []);
+  if (!read.length) return null;
+  const paths = read.map(({ path }) => path);
+  const commandsOf = new Map(read.map(({ path, commands }) => [path, commands]));
   let result: LibraryPath | undefined;
   try {
     const isRisky = op === 'union' && haveNearCopies(paths);
-    const folded = foldPathOperation(paths, kit.PathOp[OPERATIONS[op]], path => given.get(path) ?? path.toCmds());
+    const folded = foldPathOperation(paths, kit.PathOp[OPERATIONS[op]], path => commandsOf.get(path) ?? path.toCmds());
     result = await (isRisky ? folded.catch(() => undefined) : folded);
     const lines = isRisky ? await checkUnion(paths, result) : undefined;
     if (lines) {
       result?.delete();
-      result = readPath(kit, [lines, null, 'evenodd']);
+      result = readPath(kit, [lines, null, 'evenodd'])?.path;
     }
     if (!result) return null;
     if (matrix) result.transform(...matrix);
@@ -79,6 +81,6 @@ export async function combinePaths(
 }
 
 /** The same for a pool of workers, whose partial results are combined again: nothing is an empty path there. */
-export async function combineChunk(request: BoolRequest, load?: () => Promise<PathKit>): Promise<BoolResult> {
+export async function combineChunk(request: BoolRequest, load?: () => Promise<PathKit>): Promise<BooleanResult> {
   return (await combinePaths(request, load)) ?? { dPath: '', fillRule: 'evenodd' };
 }

@@ -1,5 +1,6 @@
 import RBush from 'rbush';
 import { PathData } from '@/geometry/path-data';
+import { pathsInDocument } from './svg-paths';
 
 interface Contour {
   index: number;
@@ -11,7 +12,7 @@ interface Contour {
   area: number;
 }
 
-const pathOf = (document: string) => /<path\b[^>]*?\sd="([^"]*)"/.exec(document)?.[1] ?? '';
+const pathOf = (document: string) => pathsInDocument(document)[0] ?? '';
 
 function contourOf(document: string, index: number): Contour | undefined {
   const points = new PathData().addString(pathOf(document)).getPoints();

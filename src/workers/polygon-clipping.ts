@@ -1,18 +1,11 @@
 /// <reference path="../geometry/clipper2-wasm.d.ts" />
 import load from 'clipper2-wasm/dist/es/clipper2z.js';
 import type { PathsD } from 'clipper2-wasm/dist/clipper2z';
+import type { PointLike } from '@/geometry/point';
 
-export interface Point {
-  x: number;
-  y: number;
-}
-type Path = Point[];
+type Path = PointLike[];
 /** The outline of one element. */
 type Group = Path[];
-
-export type ClipTypeName = 'intersection' | 'union' | 'difference' | 'xor';
-export type JoinTypeName = 'square' | 'round' | 'miter';
-export type EndTypeName = 'closedPolygon' | 'closedLine' | 'openButt' | 'openSquare' | 'openRound';
 
 const CLIP_TYPES = { intersection: 'Intersection', union: 'Union', difference: 'Difference', xor: 'Xor' } as const;
 const JOIN_TYPES = { square: 'Square', round: 'Round', miter: 'Miter' } as const;
@@ -23,6 +16,8 @@ const END_TYPES = {
   openSquare: 'Square',
   openRound: 'Round',
 } as const;
+
+export type ClipTypeName = keyof typeof CLIP_TYPES;
 
 /** Elements are combined on a grid of a thousandth of a millimetre. */
 const BOOLEAN_SCALE = 1000;
@@ -131,8 +126,8 @@ export async function boolCalculate({
 }
 
 export interface OffsetOptions {
-  joinType?: JoinTypeName;
-  endType?: EndTypeName;
+  joinType?: keyof typeof JOIN_TYPES;
+  endType?: keyof typeof END_TYPES;
   pointScale?: number;
   offsetScale?: number;
   offset?: number;

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest';
-import { ActionSyncCloudHelper } from '@/recovery/pending-tasks';
 import { FakeWorker, startFake } from '../fake-worker.test-helper';
 import { OutlineHelper } from './outline';
-import { skPathBoolHelper, type PathInfo } from './path-boolean';
+import type { PathInfo } from '../path-boolean';
+import { skPathBoolHelper } from './path-boolean';
 import { PotraceHelper } from './tracing';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
@@ -43,25 +43,6 @@ it('settles a cancelled operation', async () => {
   cancelTask();
   await run;
   expect(FakeWorker.alive).toBe(0);
-});
-
-it('puts pending tasks back when they could not be sent', async () => {
-  let isBroken = true;
-  const fetchCloudSyncUpdateInfo = (list: unknown[]) => {
-    if (isBroken) throw new Error('broken');
-    return list;
-  };
-  const helper = new ActionSyncCloudHelper(startFake({ fetchCloudSyncUpdateInfo }));
-  helper.appendTask({ eventName: 'A', data: 1 });
-  const first = expect(helper.fetchCloudSyncUpdateInfo()).rejects.toThrow('broken');
-  helper.appendTask({ eventName: 'B', data: 2 });
-  await first;
-  isBroken = false;
-  await expect(helper.fetchCloudSyncUpdateInfo()).resolves.toEqual([
-    { eventName: 'A', data: 1 },
-    { eventName: 'B', data: 2 },
-  ]);
-  await expect(helper.fetchCloudSyncUpdateInfo()).resolves.toEqual([]);
 });
 
 it('traces each colour and tells a cancel from a failure', async () => {

@@ -1,10 +1,7 @@
 import svgpath from 'svgpath';
+import type { PointLike } from '@/geometry/point';
+import { pathsInDocument } from '../svg-paths';
 import { WorkerBasic } from '../worker-basic';
-
-interface Point {
-  x: number;
-  y: number;
-}
 
 /** The scale at which outlines are offset as whole numbers. */
 const POINT_SCALE = 100;
@@ -14,21 +11,21 @@ export interface BitmapOutline {
   bitmapShot: { width: number; canvas: { width: number } };
   bitmapScale: number;
   /** Where the elements lie. */
-  bounds: Point;
+  bounds: PointLike;
   /** The traced outline in pixels. */
   dPath: string;
   /** The offset outline in hundredths of pixels. */
-  extendPoints?: Point[][];
+  extendPoints?: PointLike[][];
 }
 
 export interface VectorOutline {
   vectorDisplays?: unknown[];
   /** Offset open paths, in hundredths of millimetres. */
-  shapeExtendPoints?: Point[][];
-  closePathPointsList?: Point[][];
+  shapeExtendPoints?: PointLike[][];
+  closePathPointsList?: PointLike[][];
 }
 
-const toPath = (lists: Point[][] = [], scale = 1, { x: dx, y: dy }: Point = { x: 0, y: 0 }) =>
+const toPath = (lists: PointLike[][] = [], scale = 1, { x: dx, y: dy }: PointLike = { x: 0, y: 0 }) =>
   lists
     .filter(points => points.length > 0)
     .map(points => `M${points.map(({ x, y }) => `${x * scale + dx},${y * scale + dy}`).join('L')}Z`)
@@ -37,8 +34,7 @@ const toPath = (lists: Point[][] = [], scale = 1, { x: dx, y: dy }: Point = { x:
 const isEmpty = (path: string) => path === '' || path === 'M0,0';
 const toSvg = (path: string) => `<svg xmlns="http://www.w3.org/2000/svg"><path d="${path}"/></svg>`;
 /** The workers answer with path data or a document around it. */
-const readPath = (text: string) =>
-  text.trimStart().startsWith('<') ? [...text.matchAll(/\sd="([^"]*)"/g)].map(match => match[1]).join('') : text;
+const readPath = (text: string) => (text.trimStart().startsWith('<') ? pathsInDocument(text).join('') : text);
 
 /** Makes one outline around pictures and shapes. */
 export class OutlineHelper extends WorkerBasic {

@@ -1,19 +1,13 @@
 import { chunk } from 'lodash-es';
+import type { BooleanResult, PathInfo } from '../path-boolean';
 import { WorkerPool, type WorkerFactory } from '../worker-pool';
 import { WorkerBasic } from '../worker-basic';
 
 export type BooleanOperation = 'union' | 'difference' | 'intersection' | 'xor' | 'reverse_difference';
-/** A path as text or as the path library's commands, its nine-number matrix and its fill rule. */
-export type PathInfo = [path: string | number[][], matrix?: number[] | null, fillRule?: string];
 
 export interface BooleanRequest {
   op: BooleanOperation;
   pathInfos: PathInfo[];
-}
-
-export interface BooleanResult {
-  dPath: string;
-  fillRule: string;
 }
 
 const IDENTITY = [1, 0, 0, 0, 1, 0, 0, 0, 1];

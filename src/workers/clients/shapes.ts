@@ -1,4 +1,5 @@
-import type { boolCalculate, Point, scaleOffsetPoints } from '../polygon-clipping';
+import type { PointLike } from '@/geometry/point';
+import type { boolCalculate, scaleOffsetPoints } from '../polygon-clipping';
 import { WorkerBasic } from '../worker-basic';
 
 /** Operations on polygons. */
@@ -11,7 +12,7 @@ export class ClipperHelper extends WorkerBasic {
     return this.request({ type: 'scaleOffsetPoints', data });
   }
 
-  area(data: { points: Point[] }): Promise<number> {
+  area(data: { points: PointLike[] }): Promise<number> {
     return this.request({ type: 'area', data });
   }
 }

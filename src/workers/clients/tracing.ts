@@ -1,3 +1,4 @@
+import { pathsInDocument } from '../svg-paths';
 import { WorkerPool, type AddCallback, type WorkerFactory } from '../worker-pool';
 
 const timed = async <Value>(name: string, run: () => Promise<Value>): Promise<Value> => {
@@ -67,7 +68,7 @@ export interface PotraceOptions {
 
 /** The path of each SVG document in a list, as one text. */
 const joinDocuments = (documents: string[]) =>
-  documents.map(text => ` ${/<path\b[^>]*?\sd=(["'])([\s\S]*?)\1/.exec(text)?.[2] ?? ''}`).join('');
+  documents.map(document => ` ${pathsInDocument(document)[0] ?? ''}`).join('');
 
 /** Traces the colours of a picture, whose pixels move to the worker. */
 export class PotraceHelper extends WorkerPool {
