@@ -3,6 +3,7 @@ import { describe, expect, it, vi } from 'vitest';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import { openCanvas } from './testing/open-canvas';
 
+const RECTANGLE = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
 const SQUARE = 'M0 0L100 0L100 50L0 50Z';
 
 describe('a canvas with its tools', () => {
@@ -35,11 +36,10 @@ describe('a canvas with its tools', () => {
     ['deleting', canvas => canvas.removeSelected(), 2],
   ])('ends a drag at %s, as a step of its own', (_name, interrupt, steps) => {
     const { canvas, send, move } = openCanvas();
-    const shape = { type: 'RECT', y: 40, width: 50, height: 50, scale: { x: 1, y: 1 } };
     canvas.importDisplayJSON(
       [
-        { ...shape, id: 'a', x: 50 },
-        { ...shape, id: 'b', x: 200 },
+        { ...RECTANGLE, id: 'a' },
+        { ...RECTANGLE, id: 'b', x: 200 },
       ],
       { needRecord: false, autoSelected: false },
     );
@@ -65,8 +65,7 @@ describe('a canvas with its tools', () => {
     ['drawn', [200, 150], 'RECT'],
   ] as const)('gives up what is being %s at the key Escape, without a step', (_what, [x, y], tool) => {
     const { canvas, send, move } = openCanvas();
-    const record = { id: 'a', type: 'RECT', x: 50, y: 40, width: 100, height: 50, radius: 5, scale: { x: 1, y: 1 } };
-    canvas.importDisplayJSON([record]);
+    canvas.importDisplayJSON([{ ...RECTANGLE, id: 'a', radius: 5 }]);
     canvas.updateInitLog();
     const steps = canvas.operationStack.undoStack.length;
     canvas.updateEditMode(tool);
@@ -86,8 +85,7 @@ describe('a canvas with its tools', () => {
 
   it('keeps what is dragged under the pointer when the canvas gets another place on the page', () => {
     const { canvas, send, move } = openCanvas();
-    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
-    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    const [rectangle] = canvas.addDisplayToContainerByJSON([RECTANGLE]);
     const { x, y } = rectangle;
     send('pointerdown', 100, 60);
     // A panel for the new selection opens above the canvas; the drawing stays where it is on the page.
@@ -102,8 +100,7 @@ describe('a canvas with its tools', () => {
 
   it.each(['pointercancel', 'keydown'])('ends a drag at a %s, as a step that undo takes back alone', ending => {
     const { canvas, send, move } = openCanvas();
-    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
-    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    const [rectangle] = canvas.addDisplayToContainerByJSON([RECTANGLE]);
     canvas.updateInitLog();
     const { x, y } = rectangle;
     const touch = { pointerType: 'touch' };
@@ -126,8 +123,7 @@ describe('a canvas with its tools', () => {
 
   it('lets go where the mouse was last held when its release was lost', () => {
     const { canvas, send, move } = openCanvas();
-    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
-    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    const [rectangle] = canvas.addDisplayToContainerByJSON([RECTANGLE]);
     const { x } = rectangle;
     send('pointerdown', 100, 60);
     move(120, 60);
@@ -160,8 +156,7 @@ describe('a canvas with its tools', () => {
 
   it('makes no step of a drag or a nudge that locked elements don’t follow', () => {
     const { canvas, drag } = openCanvas();
-    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
-    const elements = canvas.addDisplayToContainerByJSON([{ ...shape, enableTransform: false }]);
+    const elements = canvas.addDisplayToContainerByJSON([{ ...RECTANGLE, enableTransform: false }]);
     canvas.selected = elements;
     drag([100, 60], [120, 70], [130, 80]);
     canvas.translateSelected({ x: 1, y: 0 });
@@ -222,8 +217,7 @@ describe('a canvas with its tools', () => {
 
   it.each(['SELECT', 'RECT', 'TEXT', 'PEN'])('only moves the view when two fingers pinch with the tool %s', tool => {
     const { canvas, send } = openCanvas();
-    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
-    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    const [rectangle] = canvas.addDisplayToContainerByJSON([RECTANGLE]);
     const { x, y } = rectangle;
     canvas.updateEditMode(tool);
     const steps = canvas.operationStack.undoStack.length;

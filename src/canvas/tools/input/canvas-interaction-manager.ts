@@ -26,19 +26,19 @@ const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'];
  */
 export class CanvasInteractionManager extends SceneInteraction {
   readonly pointerManager = new GestureManager();
+  /** The move that waits for the next frame. */
   lastEvent: PointerEvent | null = null;
-  #view: HTMLElement | null = null;
   #frame = 0;
-  #cursor = '';
-
-  constructor() {
-    super();
-    this.onCursor = cursor => {
-      if (cursor === this.#cursor || !this.#view) return;
-      this.#cursor = cursor;
-      this.#view.style.cursor = this.cursorStyles.get(cursor) ?? cursor;
-    };
-  }
+  #view: HTMLElement | null = null;
+  #listening: AbortController | undefined;
+  /** Pointers pressed on the canvas; others' moves and releases elsewhere on the page don't concern it. */
+  readonly #down = new Map<number, Held>();
+  /** The last move over the canvas, until the pointer leaves it. */
+  #hover: PointerEvent | null = null;
+  /** The last press, if it was beside the canvas. */
+  #pressBeside?: PointerEvent;
+  /** Whoever double-clicks what goes at the first click, like an entry of a menu, hits the canvas below with the second. */
+  #stray?: PointerEvent;
 
   /** What the canvas does with the pointer now. A double click may change it, and then the press is over with that. */
   currentMode: () => unknown = () => undefined;
@@ -46,39 +46,27 @@ export class CanvasInteractionManager extends SceneInteraction {
   /** Takes back what the pointer is doing; false when that is nothing. */
   cancelGesture: () => boolean = () => false;
 
-  /** CSS of the cursors that the canvas names itself. */
-  readonly cursorStyles = new Map<string, string>();
-
   attach(view: HTMLElement): void {
     this.detach();
     this.#view = view;
     view.style.touchAction = 'none';
-    view.addEventListener('pointerdown', this.#onDown);
-    view.addEventListener('pointerleave', this.#onLeave);
+    const { signal } = (this.#listening = new AbortController());
+    view.addEventListener('pointerdown', this.#onDown, { signal });
+    view.addEventListener('pointerleave', this.#onLeave, { signal });
     // On the page: a drag goes on outside the canvas, and its release must be heard.
     const { defaultView: page } = view.ownerDocument;
-    page?.addEventListener('pointerdown', this.#onDownAnywhere, true);
-    page?.addEventListener('pointermove', this.#onMove);
-    page?.addEventListener('pointerup', this.#onUp);
-    page?.addEventListener('pointercancel', this.#onCancel);
-    page?.addEventListener('keydown', this.#onKeyDown, true);
-    page?.addEventListener('keyup', this.#onKey);
+    page?.addEventListener('pointerdown', this.#onDownAnywhere, { capture: true, signal });
+    page?.addEventListener('pointermove', this.#onMove, { signal });
+    page?.addEventListener('pointerup', this.#onUp, { signal });
+    page?.addEventListener('pointercancel', this.#onCancel, { signal });
+    page?.addEventListener('keydown', this.#onKeyDown, { capture: true, signal });
+    page?.addEventListener('keyup', this.#onKeyUp, { signal });
   }
 
   detach(): void {
     this.clearFrame();
-    const view = this.#view;
-    if (!view) return;
+    this.#listening?.abort();
     this.#view = null;
-    view.removeEventListener('pointerdown', this.#onDown);
-    view.removeEventListener('pointerleave', this.#onLeave);
-    const { defaultView: page } = view.ownerDocument;
-    page?.removeEventListener('pointerdown', this.#onDownAnywhere, true);
-    page?.removeEventListener('pointermove', this.#onMove);
-    page?.removeEventListener('pointerup', this.#onUp);
-    page?.removeEventListener('pointercancel', this.#onCancel);
-    page?.removeEventListener('keydown', this.#onKeyDown, true);
-    page?.removeEventListener('keyup', this.#onKey);
   }
 
   destroy(): void {
@@ -99,13 +87,7 @@ export class CanvasInteractionManager extends SceneInteraction {
     return this.#view!.contains(event.target as Node | null);
   }
 
-  /** Pointers pressed on the canvas; others' moves and releases elsewhere on the page don't concern it. */
-  #down = new Map<number, Held>();
-
-  /** The last press, if it was beside the canvas. */
-  #pressBeside?: PointerEvent;
-  /** Whoever double-clicks what goes at the first click, like an entry of a menu, hits the canvas below with the second. */
-  #stray?: PointerEvent;
+  // ---- pressing
 
   #onDownAnywhere = (event: PointerEvent) => {
     const isStray = this.#isOverView(event) && isSecondHalf(this.#pressBeside, event);
@@ -117,7 +99,7 @@ export class CanvasInteractionManager extends SceneInteraction {
     if (event === this.#stray) return;
     const held = this.#down.get(event.pointerId);
     if (held) this.#letGo(held);
-    this.#flush();
+    this.flushMove();
     const press: Held = { button: event.button, event };
     this.#down.set(event.pointerId, press);
     const mode = this.currentMode();
@@ -126,39 +108,13 @@ export class CanvasInteractionManager extends SceneInteraction {
     if (!press.isSpent) this.pointerDown(event, this.#positionOf(event));
   };
 
-  /** The last move over the canvas, until the pointer leaves it. */
-  #hover: PointerEvent | null = null;
-
-  /** A command meets the canvas at rest: what the pointer holds is let go, and is a step of its own. */
-  #onKeyDown = (event: KeyboardEvent) => {
-    const { key, repeat } = event;
-    if (repeat || MODIFIERS.includes(key) || !this.#down.size) return;
-    this.#flush();
-    if (key === 'Escape' && this.cancelGesture()) {
-      // The key has done its work, also when it goes up: the selection stays.
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      const page = this.#view?.ownerDocument.defaultView;
-      const onKeyUp = (up: KeyboardEvent) => {
-        if (up.key !== key) return;
-        up.stopImmediatePropagation();
-        page?.removeEventListener('keyup', onKeyUp, true);
-      };
-      page?.addEventListener('keyup', onKeyUp, true);
-    }
-    for (const held of [...this.#down.values()]) this.#letGo(held);
-  };
-
   #letGo({ button, event }: Held): void {
     const { pointerId, pointerType, isPrimary, clientX, clientY, shiftKey, ctrlKey, altKey, metaKey } = event;
     const pointer = { pointerId, pointerType, isPrimary, clientX, clientY, button, bubbles: true };
     this.#view?.dispatchEvent(new PointerEvent('pointerup', { ...pointer, shiftKey, ctrlKey, altKey, metaKey }));
   }
 
-  /** A key may have chosen another tool while the pointer stands still. */
-  #onKey = () => {
-    if (this.#hover && !this.#down.size) this.refreshCursor(this.#positionOf(this.#hover));
-  };
+  // ---- moving
 
   #onMove = (event: PointerEvent) => {
     const pressed = this.#down.get(event.pointerId);
@@ -171,28 +127,29 @@ export class CanvasInteractionManager extends SceneInteraction {
       held.event = event;
       this.feedGestures(event, this.#positionOf(event));
     }
-    if (this.lastEvent && this.lastEvent.pointerId !== event.pointerId) this.#flush();
+    if (this.lastEvent && this.lastEvent.pointerId !== event.pointerId) this.flushMove();
     this.lastEvent = event;
-    this.#frame ||= requestAnimationFrame(this.#flush);
+    this.#frame ||= requestAnimationFrame(this.flushMove);
   };
 
   /** Brings the move that waits for the next frame to the scene now. */
-  flushMove(): void {
-    this.#flush();
-  }
-
-  #flush = () => {
-    cancelAnimationFrame(this.#frame);
-    this.#frame = 0;
+  readonly flushMove = () => {
     const event = this.lastEvent;
-    this.lastEvent = null;
+    this.clearFrame();
     if (event && this.#view) this.pointerMove(event, this.#positionOf(event));
   };
+
+  /** Forgets the move that waits for the next frame. */
+  clearFrame(): void {
+    if (this.#frame) cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+    this.lastEvent = null;
+  }
 
   #onUp = (event: PointerEvent) => {
     const isStray = this.#stray?.pointerId === event.pointerId;
     if (!this.#down.has(event.pointerId) && (isStray || !this.#isOverView(event))) return;
-    this.#flush();
+    this.flushMove();
     const press = this.#down.get(event.pointerId);
     this.#down.delete(event.pointerId);
     this.feedGestures(event, this.#positionOf(event));
@@ -210,12 +167,36 @@ export class CanvasInteractionManager extends SceneInteraction {
     if (!this.#down.has(event.pointerId)) this.pointerLeave(event, this.#positionOf(event));
   };
 
-  /** Forgets the move that waits for the next frame. */
-  clearFrame(): void {
-    if (this.#frame) cancelAnimationFrame(this.#frame);
-    this.#frame = 0;
-    this.lastEvent = null;
+  // ---- keys
+
+  /** A command meets the canvas at rest: what the pointer holds is let go, and is a step of its own. */
+  #onKeyDown = (event: KeyboardEvent) => {
+    const { key, repeat } = event;
+    if (repeat || MODIFIERS.includes(key) || !this.#down.size) return;
+    this.flushMove();
+    if (key === 'Escape' && this.cancelGesture()) {
+      // The key has done its work, also when it goes up: the selection stays.
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      this.#swallowRelease(key);
+    }
+    for (const held of [...this.#down.values()]) this.#letGo(held);
+  };
+
+  #swallowRelease(key: string): void {
+    const page = this.#view?.ownerDocument.defaultView;
+    const onKeyUp = (event: KeyboardEvent) => {
+      if (event.key !== key) return;
+      event.stopImmediatePropagation();
+      page?.removeEventListener('keyup', onKeyUp, true);
+    };
+    page?.addEventListener('keyup', onKeyUp, true);
   }
+
+  /** A key may have chosen another tool while the pointer stands still. */
+  #onKeyUp = () => {
+    if (this.#hover && !this.#down.size) this.refreshCursor(this.#positionOf(this.#hover));
+  };
 
   feedGestures(source: SourcePointerEvent, global: PointLike): void {
     const event = new ScenePointerEvent(source.type as 'pointerdown', source);

@@ -24,6 +24,14 @@ interface SnapTargets {
   y: SnapIndex;
 }
 
+/** What is known while one move of the pointer is followed. */
+interface Step {
+  /** Around what moves, which may be thousands: it is measured once, and then moves along. */
+  box: Rectangle | null;
+  /** Not all of the selection has moved: its frame has to be measured again. */
+  isFrameStale: boolean;
+}
+
 /** Screen pixels, on a display with two device pixels for each. */
 const REACH = 8;
 const NO_POINTS = [0, 0, 0];
@@ -56,11 +64,9 @@ export abstract class GuidelineSnapper extends EventEmitter {
   #clickCoordinate: PointLike | undefined;
   /** Measured once for a whole drag. */
   #targets: SnapTargets | null = null;
+  /** The last step has pulled the items away from the pointer. */
   #pulled = false;
-  /** Within one step, what moves is measured once, and its box moves along: it may hold thousands. */
-  #isStepping = false;
-  #box: Rectangle | null = null;
-  #isFrameStale = false;
+  #step: Step | null = null;
 
   constructor({ plugin, ...options }: Partial<SnapperOptions> & { plugin?: SnapperPlugin } = {}) {
     super();
@@ -155,12 +161,12 @@ export abstract class GuidelineSnapper extends EventEmitter {
 
   /** The box around what moves, in the viewport's units; nothing when nothing can move. */
   get worldGroupBounds(): Rectangle | null {
-    if (this.#box) return this.#box.clone();
+    if (this.#step?.box) return this.#step.box.clone();
     const moving = this.selected.filter(item => !item.destroyed && item.enableTransform);
     const bounds = this.#frameAround(moving)?.groupBounds;
     const known = bounds?.rotation === 0 ? bounds.innerBounds : undefined;
     const box = moving.length ? this.toLocal(known ?? calcDisplayBounds(moving)) : null;
-    if (this.#isStepping) this.#box = box?.clone() ?? null;
+    if (this.#step) this.#step.box = box?.clone() ?? null;
     return box;
   }
 
@@ -222,23 +228,21 @@ export abstract class GuidelineSnapper extends EventEmitter {
 
   onObjectMoving(event: ScenePointerEvent): void {
     if (!this.isFollowing()) return;
-    this.#isStepping = true;
-    this.#isFrameStale = false;
+    this.#step = { box: null, isFrameStale: false };
     try {
-      this.#step(event);
+      this.#follow(event, this.#step);
     } finally {
-      this.#isStepping = false;
-      this.#box = null;
+      this.#step = null;
     }
   }
 
-  #step(event: ScenePointerEvent): void {
+  #follow(event: ScenePointerEvent, step: Step): void {
     if (this.#pulled || this.container.children.length || !this.movesAfterItems) this.correctPosition(event);
     this.#pulled = false;
     this.clear();
     if (!this.options.enableAdsorb) return;
     this.compareWithUnselected();
-    if (this.#isFrameStale) this.plugin?.transformer?.updateGroupBoundsNoDrawWireframe?.();
+    if (step.isFrameStale) this.plugin?.transformer?.updateGroupBoundsNoDrawWireframe?.();
   }
 
   protected isFollowing(): boolean {
@@ -276,12 +280,13 @@ export abstract class GuidelineSnapper extends EventEmitter {
     const moving = this.selected.filter(item => !item.destroyed && this.canMove(item));
     applyWorldMatrixToElements(moving, matrix);
     const frame = this.#frameAround(moving);
-    if (frame) frame.moveGroupBounds(matrix);
-    else this.#isFrameStale = true;
-    const box = this.#box;
-    if (box && moving.length === this.selected.length)
-      this.#box = box.clone().copyFrom({ ...box, x: box.x + dx, y: box.y + dy });
-    else this.#box = null;
+    frame?.moveGroupBounds(matrix);
+    const step = this.#step;
+    if (!step) return;
+    if (!frame) step.isFrameStale = true;
+    const { box } = step;
+    const movesWhole = box && moving.length === this.selected.length;
+    step.box = movesWhole ? new Rectangle(box.x + dx, box.y + dy, box.width, box.height) : null;
   }
 
   // ---- compare, pull and draw

@@ -5,6 +5,12 @@ export interface SnapResult {
   min: number;
 }
 
+/** One of the points that move, and one of the targets', by their places in the lists. */
+interface Pair {
+  point: number;
+  entry: number;
+}
+
 /** The points of many targets on one axis, sorted, so that a drag among thousands of them stays quick. */
 export class SnapIndex {
   readonly #values: Float64Array;
@@ -35,31 +41,35 @@ export class SnapIndex {
 
   /** Of two equally short ways, the one to the earlier target is taken. */
   compare(points: readonly number[], reach: number, accuracy: number): SnapResult {
-    const values = this.#values;
-    const found: { point: number; entry: number }[] = [];
+    const found: Pair[] = [];
     let min = reach;
-    let best: { point: number; entry: number } | undefined;
-    const isEarlier = (a: { point: number; entry: number }, b: { point: number; entry: number }) =>
-      this.#targets[a.entry] - this.#targets[b.entry] ||
-      a.point - b.point ||
-      this.#places[a.entry] - this.#places[b.entry];
-    const consider = (point: number, entry: number) => {
-      const distance = values[entry] - points[point];
+    let best: Pair | undefined;
+    const consider = (pair: Pair) => {
+      const distance = this.#values[pair.entry] - points[pair.point];
       const difference = Math.abs(distance) - Math.abs(min);
-      if (difference > 0 || (difference === 0 && (!best || isEarlier({ point, entry }, best) >= 0))) return;
+      const isBetter = difference < 0 || (difference === 0 && !!best && this.#byOrder(pair, best) < 0);
+      if (!isBetter) return;
       min = distance;
-      best = { point, entry };
+      best = pair;
     };
     points.forEach((value, point) => {
-      let above = this.#find(value - accuracy);
-      const below = above - 1;
-      for (; above < values.length && values[above] - value < accuracy; above++)
-        if (Math.abs(values[above] - value) < accuracy) found.push({ point, entry: above });
-      if (above < values.length) consider(point, above);
-      if (below >= 0) consider(point, this.#find(values[below]));
+      let entry = this.#find(value - accuracy);
+      const below = entry - 1;
+      for (; entry < this.#values.length && this.#values[entry] - value < accuracy; entry++)
+        if (Math.abs(this.#values[entry] - value) < accuracy) found.push({ point, entry });
+      if (entry < this.#values.length) consider({ point, entry });
+      if (below >= 0) consider({ point, entry: this.#find(this.#values[below]) });
     });
-    found.sort(isEarlier);
+    found.sort((one, other) => this.#byOrder(one, other));
     const hits = found.map(({ point, entry }) => ({ coordinate: points[point], target: this.#targets[entry] }));
     return { hits, min: hits.length ? 0 : min };
+  }
+
+  #byOrder(one: Pair, other: Pair): number {
+    return (
+      this.#targets[one.entry] - this.#targets[other.entry] ||
+      one.point - other.point ||
+      this.#places[one.entry] - this.#places[other.entry]
+    );
   }
 }

@@ -25,7 +25,7 @@ export function openCanvas(options: Partial<CanvasOptions> = {}) {
   /** Moves reach the scene once a frame. */
   const move = (x: number, y: number) => {
     send('pointermove', x, y);
-    (canvas.app.interaction as { flushMove(): void }).flushMove();
+    canvas.app.interaction.flushMove();
   };
   const drag = (from: Place, ...to: Place[]) => {
     move(...from);

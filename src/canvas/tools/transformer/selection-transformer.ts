@@ -85,16 +85,7 @@ export class SelectionTransformer extends Transformer {
 
   /** Destroys the selected elements and every container that this leaves empty. */
   removeSelected(): void {
-    const { displayLayer } = this.viewport;
-    for (const element of this.group) {
-      let { parent } = element;
-      element.destroy({ children: true });
-      while (parent?.parent && parent !== displayLayer && !parent.children.length) {
-        const empty = parent;
-        parent = parent.parent;
-        empty.destroy();
-      }
-    }
+    for (const element of this.group) this.viewport.removeElement(element);
     this.clear();
   }
 

@@ -14,10 +14,10 @@ const COMPONENT_HANDLES = ['topLeft', 'topRight', 'bottomLeft', 'bottomRight', '
 export class TransformerHandle extends GraphicsNode {
   #handle: string;
   #style: HandleStyle;
-  #pressed = false;
-  #dragging = false;
-  #ignoring = false;
-  #pressedAt: PointLike = { x: 0, y: 0 };
+  /** Where it was pressed, and whether the pointer has gone far enough since for a drag. */
+  #press: { at: PointLike; isDrag: boolean } | null = null;
+  /** A press of the right button belongs to a menu. */
+  #isMenuPress = false;
   #follower = new MoveFollower(event => this.#onMove(event));
 
   constructor(
@@ -35,7 +35,7 @@ export class TransformerHandle extends GraphicsNode {
     this.cursor = this.#attributes?.cursor ?? defaultCursor ?? 'move';
     this.drawHandle();
     this.on('pointerdown', (event: ScenePointerEvent) => this.#onDown(event));
-    const onUp = (event: ScenePointerEvent) => this.#onUp(event);
+    const onUp = () => this.#onUp();
     this.on('pointerup', onUp).on('pointerupoutside', onUp).on('pointercancel', onUp);
   }
 
@@ -60,19 +60,19 @@ export class TransformerHandle extends GraphicsNode {
   }
 
   get isPressed(): boolean {
-    return this.#pressed;
+    return !!this.#press;
   }
 
   /** Ends a drag that is going on. */
   reset(): void {
-    const isDragging = this.#dragging;
+    const wasDrag = this.#press?.isDrag;
     this.release();
-    if (isDragging) this.onHandleCommit?.();
+    if (wasDrag) this.onHandleCommit?.();
   }
 
   /** Forgets a drag that is going on. */
   release(): void {
-    this.#pressed = this.#dragging = false;
+    this.#press = null;
     this.#follower.stop();
   }
 
@@ -102,24 +102,23 @@ export class TransformerHandle extends GraphicsNode {
   }
 
   #onDown(event: ScenePointerEvent): void {
-    this.#ignoring = isRightButton(event);
-    if (this.#ignoring || !isSinglePointer(event)) return;
-    this.#pressed = true;
-    this.#dragging = false;
-    this.#pressedAt = event.global.clone();
+    this.#isMenuPress = isRightButton(event);
+    if (this.#isMenuPress || !isSinglePointer(event)) return;
+    this.#press = { at: event.global.clone(), isDrag: false };
     event.stopPropagation();
     if (!this.#attributes?.stopEvent) this.#follower.follow(this.transformer.stage ?? this);
   }
 
   #onMove(event: ScenePointerEvent): void {
-    if (!this.#pressed || this.#ignoring || !isSinglePointer(event)) return;
-    this.#dragging ||= isFarFrom(this.#pressedAt, event.global);
-    if (this.#dragging) this.onHandleDelta?.(event.global, event);
+    const press = this.#press;
+    if (!press || this.#isMenuPress || !isSinglePointer(event)) return;
+    press.isDrag ||= isFarFrom(press.at, event.global);
+    if (press.isDrag) this.onHandleDelta?.(event.global, event);
     event.stopPropagation();
   }
 
-  #onUp(_event: ScenePointerEvent): void {
-    if (this.#ignoring) this.#ignoring = false;
+  #onUp(): void {
+    if (this.#isMenuPress) this.#isMenuPress = false;
     else this.reset();
   }
 

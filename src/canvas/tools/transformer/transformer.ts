@@ -17,6 +17,30 @@ import { keepInArea, translating } from './translating';
 
 export type TransformType = 'none' | 'translate' | 'scale' | 'rotate' | 'skew';
 
+/** Of the frame's own cursors, by the zone that the pointer is over. */
+const CURSOR_KEYS: Record<string, string> = {
+  none: 'translate',
+  topCenter: 'boxScaleTop',
+  middleLeft: 'boxScaleLeft',
+  middleRight: 'boxScaleRight',
+  bottomCenter: 'boxScaleBottom',
+};
+
+interface Press {
+  /** In the drawing's units, so that it stays there when the view moves. */
+  at: PointLike;
+  /** The part of the frame that was pressed, if it is one that scales or turns. */
+  zone: string | null;
+}
+
+/** What the pointer does until it is let go. */
+interface Gesture {
+  from: GestureSnapshot;
+  /** Where the elements were, if there is an area that they may not leave. */
+  box?: BoundsLike;
+  bringBack(): void;
+}
+
 /**
  * What the hand does with the frame: drags on it and its handles move, scale, turn and skew the selected elements. It
  * measures and transforms in screen coordinates; each element takes the result over as its own position, scale, skew and
@@ -24,15 +48,11 @@ export type TransformType = 'none' | 'translate' | 'scale' | 'rotate' | 'skew';
  */
 export class Transformer extends TransformerFrame {
   #transformType: TransformType = 'none';
-  #pressed = false;
-  #ignoring = false;
-  /** In the drawing's units, so that it stays there when the view moves. */
-  #pressedAt: PointLike = { x: 0, y: 0 };
-  /** The part of the frame that was pressed, if it is one that scales or turns. */
-  #zone: string | null = null;
-  #gesture: GestureSnapshot | null = null;
-  #bringBack: (() => void) | null = null;
-  #heldBox: BoundsLike = { minX: 0, minY: 0, maxX: 0, maxY: 0 };
+  #press: Press | null = null;
+  /** A press of the right button belongs to a menu. */
+  #isMenuPress = false;
+  #gesture: Gesture | null = null;
+  /** By how much the area that the elements may not leave has held them back from the pointer; on the screen. */
   #moveDelta = { x: 0, y: 0 };
   #shiftKey = false;
   #isTranslateChange = false;
@@ -98,11 +118,9 @@ export class Transformer extends TransformerFrame {
   // ---- pointer
 
   protected onPointerDown(event: ScenePointerEvent): void {
-    this.#ignoring = isRightButton(event);
-    if (this.#ignoring) return;
-    this.#pressedAt = this.#toDrawing(event.global);
-    this.#zone = this.#zoneAt(event.global);
-    this.#pressed = true;
+    this.#isMenuPress = isRightButton(event);
+    if (this.#isMenuPress) return;
+    this.#press = { at: this.#toDrawing(event.global), zone: this.#zoneAt(event.global) };
     this.#isTranslateChange = false;
     this.#options.onPointerDown?.(event.originalEvent);
     this.#follower.follow(this.stage ?? this);
@@ -113,14 +131,15 @@ export class Transformer extends TransformerFrame {
   /** A press that moves the elements, also where a handle lies. */
   grasp(event: ScenePointerEvent): void {
     this.emit('pointerdown', event);
-    this.#zone = null;
+    if (this.#press) this.#press.zone = null;
   }
 
   protected onPointerMove(event: ScenePointerEvent): void {
-    if (this.#ignoring) return;
+    if (this.#isMenuPress) return;
+    const press = this.#press;
     try {
-      const isDragged = !!this.#gesture || isFarFrom(this.#toScreen(this.#pressedAt), event.global);
-      if (this.#pressed && isDragged) this.#drag(event.global);
+      if (press && (this.#gesture || isFarFrom(this.#toScreen(press.at), event.global)))
+        this.#drag(press, event.global);
       else this.cursor = this.#cursorOf(this.#zoneAt(event.global));
     } catch (error) {
       // One failed step must not leave the frame stuck to the pointer.
@@ -135,21 +154,22 @@ export class Transformer extends TransformerFrame {
     return this.wireframe.hitHandleType(this.groupBounds, this.projectionTransform, point);
   }
 
-  #drag(pointer: PointLike): void {
-    const zone = this.#zone;
+  #drag({ zone, at }: Press, pointer: PointLike): void {
     if (zone?.startsWith('boxRotate')) this.rotateGroup(zone, pointer, this.#begin(zone));
     else if (zone && zone in HANDLE_DIRECTIONS) this.scaleGroup(zone as BoxHandleName, pointer, this.#begin(zone));
-    else if (this.translateEnabled) {
-      const from = this.#begin();
-      this.#isTranslateChange = true;
-      const to = this.#toDrawing(pointer);
-      const way = { x: to.x - from.grip.x, y: to.y - from.grip.y };
-      const allowed = this.movableArea ? keepInArea(way, this.#heldBox, this.movableArea) : way;
-      const { a: zoom } = this.drawingTransform;
-      this.#moveDelta = { x: (allowed.x - way.x) * zoom, y: (allowed.y - way.y) * zoom };
-      this.#transformType = 'translate';
-      this.#apply(from, translating(allowed));
-    }
+    else if (this.translateEnabled) this.#move(at, pointer);
+  }
+
+  #move(grip: PointLike, pointer: PointLike): void {
+    const { from, box } = (this.#gesture ??= this.#newGesture(this.#snapshotHeldAt(grip)));
+    this.#isTranslateChange = true;
+    const to = this.#toDrawing(pointer);
+    const way = { x: to.x - from.grip.x, y: to.y - from.grip.y };
+    const allowed = box && this.movableArea ? keepInArea(way, box, this.movableArea) : way;
+    const { a: zoom } = this.drawingTransform;
+    this.#moveDelta = { x: (allowed.x - way.x) * zoom, y: (allowed.y - way.y) * zoom };
+    this.#transformType = 'translate';
+    this.#apply(from, translating(allowed));
   }
 
   // ---- from the screen to the drawing and back
@@ -167,8 +187,12 @@ export class Transformer extends TransformerFrame {
 
   // ---- gestures
 
-  /** The frame as it is now, held at a handle or else where the pointer was pressed. */
-  #snapshot(handle?: string): GestureSnapshot {
+  /** The frame as it is now, held at a handle. */
+  #snapshot(handle: string): GestureSnapshot {
+    return this.#snapshotHeldAt(this.#toDrawing(this.toGlobal(this.handleAnchors[handle])));
+  }
+
+  #snapshotHeldAt(grip: PointLike): GestureSnapshot {
     const { groupBounds, drawingTransform } = this;
     const bounds = new OrientedBounds();
     const { width, height } = groupBounds.innerBounds;
@@ -176,18 +200,18 @@ export class Transformer extends TransformerFrame {
     const size = { width: width / drawingTransform.a, height: height / drawingTransform.a };
     bounds.innerBounds.copyFrom({ x: x - size.width / 2, y: y - size.height / 2, ...size });
     bounds.rotation = groupBounds.rotation;
-    const grip = handle ? this.#toDrawing(this.toGlobal(this.handleAnchors[handle])) : this.#pressedAt;
     return { bounds, grip, skewX: this.skewX, skewY: this.skewY, applied: new Matrix() };
   }
 
-  /** What the pointer does until it is let go is one gesture. */
-  #begin(handle?: string): GestureSnapshot {
-    if (!this.#gesture) {
-      this.#gesture = this.#snapshot(handle);
-      this.#bringBack = holdElements(this.filterTransformDisplays());
-      if (this.movableArea) this.#heldBox = this.worldGroupBounds;
-    }
-    return this.#gesture;
+  #newGesture(from: GestureSnapshot): Gesture {
+    const bringBack = holdElements(this.filterTransformDisplays());
+    return { from, bringBack, box: this.movableArea ? this.worldGroupBounds : undefined };
+  }
+
+  /** What the gesture of a handle began with: with this step, or with an earlier one. */
+  #begin(handle: string): GestureSnapshot {
+    this.#gesture ??= this.#newGesture(this.#snapshot(handle));
+    return this.#gesture.from;
   }
 
   /** Brings the elements from where the last step left them to where this one wants them. */
@@ -201,9 +225,9 @@ export class Transformer extends TransformerFrame {
 
   /** Undoes what the pointer is doing, as if it had never begun. False when it isn't doing anything. */
   cancelDrag(): boolean {
-    const bringBack = this.#bringBack;
-    if (!this.#gesture || !bringBack) return false;
-    const { bounds, skewX, skewY } = this.#gesture;
+    if (!this.#gesture) return false;
+    const { from, bringBack } = this.#gesture;
+    const { bounds, skewX, skewY } = from;
     this.#forget();
     this.skewX = skewX;
     this.skewY = skewY;
@@ -215,21 +239,20 @@ export class Transformer extends TransformerFrame {
   }
 
   #forget(): void {
-    this.#pressed = false;
-    this.#gesture = this.#bringBack = null;
+    this.#press = this.#gesture = null;
     this.#moveDelta = { x: 0, y: 0 };
     this.#isTranslateChange = false;
     this.#follower.stop();
   }
 
   protected onPointerUp(event: ScenePointerEvent): void {
-    if (this.#ignoring) {
-      this.#ignoring = false;
+    if (this.#isMenuPress) {
+      this.#isMenuPress = false;
       this.updateGroupBounds();
       return;
     }
     this.#options.onPointerUp?.(event.originalEvent);
-    if (!this.#pressed) return;
+    if (!this.#press) return;
     this.#endMove();
     event.stopPropagation();
   }
@@ -245,17 +268,12 @@ export class Transformer extends TransformerFrame {
 
   /** Ends what the pointer does to the frame, where it is. */
   endDrag(): void {
-    if (this.#pressed) this.#endMove();
+    if (this.#press) this.#endMove();
     for (const handle of Object.values(this.handles)) handle.reset();
   }
 
   #cursorOf(zone: string | null): string {
-    const key = !zone
-      ? 'translate'
-      : zone.startsWith('boxRotate')
-        ? 'boxRotate'
-        : ({ topCenter: 'boxScaleTop', middleLeft: 'boxScaleLeft', middleRight: 'boxScaleRight' }[zone] ??
-          'boxScaleBottom');
+    const key = zone?.startsWith('boxRotate') ? 'boxRotate' : CURSOR_KEYS[zone ?? 'none'];
     return this.cursors[key] ?? this.cursors.default;
   }
 

@@ -5,8 +5,7 @@ import type { ElementRecord, InteractiveElementOptions, SceneElement, Sides, Vie
 import { DEFAULT_VIEWPORT_CONFIG, DEFAULT_WORLD_PADDING } from '../../defaults';
 import { ViewportAlignOption } from '../../enums';
 import { getDisplaysInRect, hitTestDisplaysAtPoint } from '../../model/hit-test';
-import type { SceneNode } from '../../scene';
-import { CrowdNode, SceneNode as Container } from '../../scene';
+import { CrowdNode, SceneNode } from '../../scene';
 import { calculateGroupOrientedBounds } from '../transformer/measure';
 import { Camera } from './camera';
 import { CapturePointMarker, type MarkerOptions } from './capture-point-marker';
@@ -49,7 +48,7 @@ export class CanvasViewport extends Camera {
   tempLayer: SceneNode | null = null;
   readonly bgLayer: ViewportBackground;
   readonly displayLayer = new CrowdNode();
-  readonly layerContainer = new Container();
+  readonly layerContainer = new SceneNode();
   readonly #marker = new CapturePointMarker(this);
   #worldPadding: Sides = { ...DEFAULT_WORLD_PADDING };
 
@@ -294,14 +293,18 @@ export class CanvasViewport extends Camera {
   }
 
   clearLayer(): void {
-    for (const element of this.getInteractiveElements()) {
-      let { parent } = element;
-      element.destroy({ children: true });
-      while (parent && parent !== this.displayLayer && !parent.children.length) {
-        const empty = parent;
-        parent = parent.parent;
-        empty.destroy();
-      }
+    for (const element of this.getInteractiveElements()) this.removeElement(element);
+  }
+
+  /** Destroys an element and the groups that it leaves empty. */
+  removeElement(element: SceneElement): void {
+    const layers: (SceneNode | null)[] = [this.displayLayer, this.tempLayer, this];
+    let { parent } = element;
+    element.destroy({ children: true });
+    while (parent && !layers.includes(parent) && !parent.children.length) {
+      const emptied: SceneNode = parent;
+      parent = emptied.parent;
+      emptied.destroy();
     }
   }
 

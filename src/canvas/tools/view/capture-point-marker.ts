@@ -22,6 +22,7 @@ export interface MarkerOptions {
   gridInstance?: SceneNode | null;
 }
 
+const SIDE = 100;
 const ARM = 5;
 
 /** A box that follows the pointer within bounds until a press picks its place, as for the spot that a camera shall take. */
@@ -33,28 +34,10 @@ export class CapturePointMarker extends GraphicsNode {
   }
 
   setup(worldWidth: number, worldHeight: number, options: MarkerOptions = {}) {
-    const { width = 100, height = 100, offsetX = 0, offsetY = 0, limitBounds } = options;
+    const { width = SIDE, height = SIDE, offsetX = 0, offsetY = 0 } = options;
     const { ele, viewport } = this;
-    ele.position.set(options.x ?? 0, options.y ?? 0);
-    ele
-      .clear()
-      .beginFill(options.color ?? 0xff, options.alpha ?? 1)
-      .drawRect(0, 0, width, height)
-      .endFill();
-    if (options.showStar ?? true)
-      ele
-        .lineStyle(1, 0xff0000)
-        .moveTo(-offsetX - ARM, -offsetY)
-        .lineTo(-offsetX + ARM, -offsetY)
-        .moveTo(-offsetX, -offsetY - ARM)
-        .lineTo(-offsetX, -offsetY + ARM)
-        .finishPath();
-    if (options.icon) this.#addIcon(options.icon);
-    ele.angle = options.angle ?? 0;
-    ele.interactive = true;
-    this.addChild(ele);
-
-    const { topLeft, bottomRight } = limitBounds ?? {
+    this.#drawBox(options);
+    const { topLeft, bottomRight } = options.limitBounds ?? {
       topLeft: { x: 0, y: 0 },
       bottomRight: { x: worldWidth, y: worldHeight },
     };
@@ -90,6 +73,30 @@ export class CapturePointMarker extends GraphicsNode {
       mask.destroy();
     };
     return { clearFn, mask, confirm };
+  }
+
+  #drawBox(options: MarkerOptions): void {
+    const { width = SIDE, height = SIDE, offsetX = 0, offsetY = 0, x = 0, y = 0, angle = 0 } = options;
+    const { color = 0xff, alpha = 1, showStar = true, icon } = options;
+    const { ele } = this;
+    ele.position.set(x, y);
+    ele.angle = angle;
+    ele.interactive = true;
+    ele.clear().beginFill(color, alpha).drawRect(0, 0, width, height).endFill();
+    if (showStar) this.#drawCross(-offsetX, -offsetY);
+    if (icon) this.#addIcon(icon);
+    this.addChild(ele);
+  }
+
+  /** Marks where the pointer is. */
+  #drawCross(x: number, y: number): void {
+    this.ele
+      .lineStyle(1, 0xff0000)
+      .moveTo(x - ARM, y)
+      .lineTo(x + ARM, y)
+      .moveTo(x, y - ARM)
+      .lineTo(x, y + ARM)
+      .finishPath();
   }
 
   #addIcon({ url, width, height, angle = 0, x = 0, y = 0 }: NonNullable<MarkerOptions['icon']>): void {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
 import type { ViewportOptions } from '../../contracts';
+import { createTestCanvas } from '../../q-canvas/testing/test-canvas';
 import { openCanvas } from '../testing/open-canvas';
 import { CanvasViewport } from './canvas-viewport';
 
@@ -69,4 +70,17 @@ describe('the view', () => {
     const { x, y, width, height } = canvas.viewport.getGroupBounds([canvas.viewport.backgroundSprite as never], true);
     [x, y, width, height].forEach((value, i) => expect(value).toBeCloseTo(expected[i], 6));
   });
+});
+
+it('keeps the central axis over its place in the work area', () => {
+  const canvas = createTestCanvas();
+  expect(canvas.centralAxisPosition).toBe(0);
+  canvas.createCentralAxis(10);
+  canvas.createCentralAxis(50);
+  canvas.viewport.scale.set(2);
+  canvas.viewport.emit('zoomed', {});
+  const axes = () => canvas.app.stage.children.filter(({ name }) => name === 'CENTRAL_AXIS');
+  expect([axes().length, axes()[0]?.x, canvas.centralAxisPosition]).toEqual([1, 100, 50]);
+  canvas.destroyCentralAxis();
+  expect([axes().length, canvas.centralAxisPosition]).toEqual([0, 0]);
 });
