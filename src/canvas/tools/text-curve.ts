@@ -1,12 +1,11 @@
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-
+import type { SceneElement, Sides } from '../contracts';
 import { mergeDeep } from '../model/deep-copy';
 import type { TextElement } from '../model/text/text-element';
 import { DEFAULT_TEXT_STYLE } from '../model/text/text-style';
 import { GraphicsNode, isRightButton, SceneNode, type ScenePointerEvent } from '../scene';
-import type { SceneElement, Sides } from '../contracts';
 import { isSinglePointer } from './transformer/drag';
 import type { HandleStyle } from './transformer/handle-table';
 import type { SelectionTransformer } from './transformer/selection-transformer';

@@ -48,6 +48,14 @@ function takeHandle(node: PathNodeEntry, from: PathNodeEntry, slot: HandleSlot):
   setHandles(node, handles);
 }
 
+/** The end of an open contour that lies opposite to this one. */
+function otherFreeEnd(node: PathNodeEntry): PathNodeEntry | null {
+  const { list } = node;
+  if (!list || list.isClosed || list.length < 2) return null;
+  if (node === list.end) return list.head;
+  return node === list.head ? list.end : null;
+}
+
 /** A path taken apart into the anchors of its contours. It knows nothing of how they are shown. */
 export class EditedPath {
   pointLinkList: Contour[] = [];
@@ -155,14 +163,11 @@ export class EditedPath {
     for (const node of moved) {
       const { list, prev, next } = node;
       if (!list) continue;
-      const { end, head } = list;
-      if (!list.isClosed && list.length > 1 && (node === end || node === head)) {
-        if (isNear(end!, head!)) {
-          const other = node === end ? head! : end!;
-          takeHandle(node, other, node === end ? INCOMING : OUTGOING);
-          drop(other, false);
-          list.close();
-        }
+      const otherEnd = otherFreeEnd(node);
+      if (otherEnd && isNear(node, otherEnd)) {
+        takeHandle(node, otherEnd, node === list.end ? INCOMING : OUTGOING);
+        drop(otherEnd, false);
+        list.close();
       }
       for (const neighbour of new Set([prev, next])) {
         if (!neighbour?.list || neighbour === node || !isNear(neighbour, node)) continue;

@@ -253,7 +253,7 @@ describe('the node editor', () => {
     ]) {
       send('pointerdown', 150, 100, touch);
       send('pointermove', 150, 100 + distance, touch);
-      (canvas.app.interaction as unknown as { flushMove(): void }).flushMove();
+      canvas.app.interaction.flushMove();
       send('pointerup', 150, 100 + distance, touch);
       expect([...path().matchAll(/150,([\d.]+)/g)].map(([, text]) => Number(text))[0]).toBeCloseTo(y, 4);
     }

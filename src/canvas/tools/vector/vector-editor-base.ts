@@ -330,8 +330,7 @@ export abstract class VectorEditorBase extends EventEmitter {
   }
 
   protected otherAnchors(moving: readonly AnchorPointGraphic[]): SceneElement[] {
-    const rest = [...this.view.pointGraphicMap.values()].filter(anchor => !moving.includes(anchor));
-    return rest;
+    return [...this.view.pointGraphicMap.values()].filter(anchor => !moving.includes(anchor));
   }
   protected otherElements(): SceneElement[] {
     return this.viewport.getInteractiveElements().filter(element => element !== this.plugin.getEditorOriginDisplay());

@@ -1,10 +1,8 @@
 import EventEmitter from 'eventemitter3';
-import type { Matrix } from '@/geometry/matrix';
 import { getPathDomBBox } from '@/geometry/path-bounds';
 import { PathData } from '@/geometry/path-data';
 import type { PathEditData } from '@/geometry/path-edit-data';
 import type { PointLike } from '@/geometry/point';
-import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type {
   CanvasPlugin,
   ElementRecord,
@@ -28,11 +26,10 @@ import {
   type VECTOR_RECORD_TYPE,
 } from '../../enums';
 import { getMatrixWithin } from '../../model/element-transform';
-import { pickInheritableAttributes } from '../../model/inherited-attributes';
-import { followOutlines, lookAgain, rememberNotes, type NotedPath } from '../../model/outline-notes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
-import { EditedPath, hasSameOutline, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
+import { EditedElement, type EditedElementMemory } from './edited-element';
+import { EditedPath, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
 import { PathView } from './path-view';
 import { VectorDrawOperator } from './vector-draw-operator';
 import { VectorEditOperator } from './vector-edit-operator';
@@ -42,14 +39,7 @@ import type { CanvasViewport } from '../view/canvas-viewport';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
-/** An element before its nodes were changed. */
-interface Original {
-  contours: ContourSnapshot;
-  record: ElementRecord;
-  place: Matrix;
-}
-
-export interface VectorEditOptions extends ModeOptions {
+export interface VectorEditOptions extends ModeOptions, EditedElementMemory {
   mode?: VectorModel;
   /** The element to edit, or its id. */
   display?: SceneElement | string;
@@ -58,11 +48,6 @@ export interface VectorEditOptions extends ModeOptions {
   needTransform?: boolean;
   /** Its nodes, when they are known: from an earlier edit, or because a long path has been read beforehand. */
   contours?: ContourSnapshot;
-  /** What the edited element was, should it be gone by the end. */
-  origin?: ElementRecord;
-  /** What it was before the edit that undo leads back into. */
-  original?: Original;
-  noted?: NotedPath;
   selectedIds?: readonly string[];
   activeNodeTags?: readonly string[];
   willRecord?: boolean;
@@ -84,13 +69,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   selectedTags: readonly string[] = [];
   /** The state after the last step. */
   committed!: VectorState;
-  #origin: ElementRecord | undefined;
-  /** What the edited element was like: it stays as long as its nodes have only been looked at. */
-  #found: ContourSnapshot | undefined;
-  /** And before a path had taken its place: it comes back with its nodes. */
-  #original: Original | undefined;
-  /** What a machine had noted on it. */
-  #noted: NotedPath | undefined;
+  #edited!: EditedElement;
   /** The press that opened the edit reaches it, too. */
   #openedAt = -1;
 
@@ -112,14 +91,9 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.canvas = canvas;
     const { options } = this;
     options.layerColor = this.getCurLayerColor();
-    const display = this.#findDisplay();
-    this.#origin = display ? originOf(display) : options.origin;
-    this.#original = options.original;
-    const pathOf = (element: SceneElement) =>
-      element.toPathData().clone().transform(getMatrixWithin(element, viewport));
-    this.#noted = options.noted ?? (display && rememberNotes(display.customData, () => pathOf(display)));
+    this.#edited = new EditedElement(canvas, viewport, options.display, options);
     if (options.contours) this.path.restore(options.contours);
-    else if (options.pathPoints || display) this.#readPath(display);
+    else this.#readPath();
     this.view = new PathView(
       this.path,
       options.layerColor ? Number(options.layerColor) : undefined,
@@ -129,7 +103,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     );
     this.#takeOperator(options.mode ?? VectorModel.EDITOR);
     this.committed = this.#state();
-    if (display) this.#found = this.committed.contours;
+    this.#edited.begin(this.committed.contours);
     if (this.model === VectorModel.EDITOR && !options.isByHistory)
       this.vectorOperator.reportEventTracking(VECTOR_TRACKING_EVENT.parseNode, { pointCount: this.path.nodeCount });
   }
@@ -138,22 +112,16 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     return this.canvas.currentLayer()?.layerColor?.replace('#', '0x');
   }
 
-  #findDisplay(): SceneElement | undefined {
-    const { display } = this.options;
-    if (typeof display === 'string') return this.canvas.find(display);
-    // Undo may have put another object in its place.
-    return display?.destroyed ? this.canvas.find(display.id) : display;
-  }
-
   getEditorOriginDisplay(): SceneElement | undefined {
-    return this.#findDisplay();
+    return this.#edited.element;
   }
 
-  #readPath(display: SceneElement | undefined): void {
+  #readPath(): void {
+    const display = this.getEditorOriginDisplay();
     const { pathPoints = display?.toPathData().toPathEditData(), needTransform = true } = this.options;
+    if (!pathPoints) return;
     const matrix = needTransform && display ? getMatrixWithin(display, this.viewport) : null;
-    const place = (point: PointLike) => (matrix ? matrix.apply(point) : point);
-    this.path.read(pathPoints?.contours ?? [], place);
+    this.path.read(pathPoints.contours, point => (matrix ? matrix.apply(point) : point));
   }
 
   initViewportDisplay(): { display: SceneNode; targetContainer: string } {
@@ -199,7 +167,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   ): void {
     const before: VectorState = { ...this.committed, selected: selectedBefore };
     const after = (this.committed = this.#state(tools));
-    this.#followNotes();
+    this.#edited.followNotes(() => this.#outline(this.path));
     // Each entry into the mode has a plug-in of its own: the step works on the one that is there when it is undone.
     const restore = (state: VectorState) => () =>
       (this.canvas.editingPlugin() as VectorPlugin | undefined)?.restore?.(state);
@@ -221,11 +189,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.vectorOperator.select(selected);
     this.vectorOperator.afterRestore();
     this.committed = state;
-    this.#followNotes();
-  }
-
-  #followNotes(): void {
-    this.#noted &&= lookAgain(this.#noted, () => new PathData().addString(this.#outline(this.path)));
+    this.#edited.followNotes(() => this.#outline(this.path));
   }
 
   // ---- from the canvas
@@ -333,7 +297,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const state = this.#state();
     vectorOperator.leave();
     const isPen = model === VectorModel.ADD;
-    const update = [{ id: this.#origin?.id }];
+    const update = [{ id: this.#edited.memory.origin?.id }];
     const operation = { name: isPen ? 'vectorAdd' : 'vectorEditor', stage: 'beforeEnd', data: { update } };
     this.emit(MESSAGE_TO_MAIN, { eventName: CANVAS_EVENT.OPERATION_EXEC, data: operation });
     // Its points are no elements of the canvas.
@@ -343,46 +307,20 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     if (willRecord && isPen) vectorOperator.reportEventTracking(VECTOR_DRAW_TRACKING_EVENT.exitVectorDraw);
   }
 
-  /** A rectangle whose nodes were only looked at stays one. */
-  #isUntouched(contours = this.path.snapshot()): boolean {
-    return !!this.#found && hasSameOutline(contours, this.#found);
-  }
-
   /** A stray click of the pen leaves nothing behind; short lines that were there stay, however far away they are seen. */
   #outline(path: EditedPath): string {
     return path.toPathString(this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0);
   }
 
-  /** What an element's successor with another path keeps of it. */
-  #originWith(edited: SceneElement, dPath: string): ElementRecord {
-    const customData = this.#noted && followOutlines(this.#noted, () => new PathData().addString(dPath));
-    return { ...originOf(edited), customData };
-  }
-
-  /** Nothing where nothing is left. */
-  #createElement(edited: SceneElement | undefined, path = this.path): { element?: SceneElement; isEmpty: boolean } {
-    const dPath = this.#outline(path);
-    const origin = edited ? this.#originWith(edited, dPath) : this.#origin;
-    const original = this.#original;
-    if (original && hasSameOutline(path.snapshot(), original.contours)) {
-      const { record, place } = original;
-      const element = this.canvas.create(record.type!, { ...record, ...origin });
-      element?.setFromMatrix(place);
-      return { element, isEmpty: false };
-    }
-    if (!dPath) return { isEmpty: true };
-    const options = { dPath, ...(origin ?? this.canvas.currentLayer()) };
-    return { element: this.canvas.create(DISPLAY_TYPE.PATH, options), isEmpty: false };
-  }
-
   draft(): ElementRecord | undefined {
-    const edited = this.getEditorOriginDisplay();
     // Since the last step, a panel may have been trying another path.
     const { contours } = this.committed;
-    if (edited && this.#isUntouched(contours)) return undefined;
+    if (this.#edited.isAsFound(contours)) return undefined;
     const path = new EditedPath();
     path.restore(contours);
-    const { element } = this.#createElement(edited, path);
+    const dPath = this.#outline(path);
+    if (!this.#edited.hasSuccessor(contours, dPath)) return undefined;
+    const element = this.#edited.createSuccessor(contours, dPath);
     const record = element?.toJSON();
     element?.destroy();
     return record;
@@ -391,24 +329,20 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   /** Puts the path in the place of the edited element, which is there until its successor is ready. */
   saveEditObject({ saveChanged }: { saveChanged: boolean }): SceneElement | undefined {
     const edited = this.getEditorOriginDisplay();
-    if (edited && saveChanged && this.#isUntouched()) {
+    const contours = this.path.snapshot();
+    if (saveChanged && this.#edited.isAsFound(contours)) {
       this.canvas.pick(edited, false);
       return edited;
     }
-    const { element: saved, isEmpty } = saveChanged ? this.#createElement(edited) : { isEmpty: true };
+    const dPath = this.#outline(this.path);
+    const hasSuccessor = saveChanged && this.#edited.hasSuccessor(contours, dPath);
+    const saved = hasSuccessor ? this.#edited.createSuccessor(contours, dPath) : undefined;
     // Rather the old path than none.
-    if (!saved && !isEmpty) return undefined;
-    if (edited) {
-      if (this.#found)
-        this.#original ??= {
-          contours: this.#found,
-          record: edited.toJSON(this.viewport),
-          place: edited.localTransform.clone(),
-        };
-      this.canvas.destroy(edited, { forceUploadCloud: true });
-    }
+    if (hasSuccessor && !saved) return undefined;
+    this.#edited.remove();
     if (!saved) return undefined;
-    this.canvas.add(saved, { autoSelected: true, ignoreUpdateZOrder: !!(edited ?? this.#origin) });
+    const hasPlace = !!(edited ?? this.#edited.memory.origin);
+    this.canvas.add(saved, { autoSelected: true, ignoreUpdateZOrder: hasPlace });
     handOverGradientLine(edited, saved);
     return saved;
   }
@@ -417,10 +351,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const reenter: VectorEditOptions = {
       mode,
       contours,
-      display: saved?.id ?? this.#origin?.id,
-      origin: this.#origin,
-      original: this.#original,
-      noted: this.#noted,
+      display: saved?.id ?? this.#edited.memory.origin?.id,
+      ...this.#edited.memory,
       activeNodeTags: selected,
       willRecord: false,
       isByHistory: true,
@@ -446,12 +378,6 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.view.destroy();
   }
 }
-
-/** What the path that takes an element's place keeps of it. */
-const originOf = (element: SceneElement): ElementRecord => ({
-  id: element.id,
-  ...pickInheritableAttributes(element, 'outline'),
-});
 
 interface GradientLine {
   replaceAttachedDisplay?(next: SceneElement, previous: SceneElement): void;

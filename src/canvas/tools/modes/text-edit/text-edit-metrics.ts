@@ -1,3 +1,4 @@
+import { minBy } from 'lodash-es';
 import { distanceToPolygonEdges } from '@/geometry/bezier';
 import type { PointLike } from '@/geometry/point';
 import type { TextElement } from '../../../model/text/text-element';
@@ -107,24 +108,15 @@ export class TextEditMetrics {
     return entry ? this.#hit(entry, isOnRightSide(entry.char, point)) : null;
   }
 
+  /** The lines that lie at the height of a point, else the nearest one. */
   #linesAt(point: PointLike): Set<LineMetric> {
     const y = this.#lineCoordinate(point);
-    const found = new Set<LineMetric>();
-    let nearest: LineMetric | undefined;
-    let least = Infinity;
-    for (const { line } of this.lines()) {
-      const box = y === undefined ? line.emBox : line.straightEmBox;
-      if (y === undefined ? isWithin(box, point) : box.minY <= y && y <= box.maxY) found.add(line);
-      const distance =
-        y === undefined
-          ? distanceToPolygonEdges(point, corners(box))
-          : Math.min(Math.abs(y - box.minY), Math.abs(y - box.maxY));
-      if (distance >= least) continue;
-      nearest = line;
-      least = distance;
-    }
-    if (!found.size && nearest) found.add(nearest);
-    return found;
+    const placeOf = (line: LineMetric) => (y === undefined ? placeInBox(line.emBox, point) : placeInLine(line, y));
+    const places = [...this.lines()].map(({ line }) => ({ line, ...placeOf(line) }));
+    const found = places.filter(({ isInside }) => isInside);
+    const nearest = minBy(places, ({ distance }) => distance);
+    if (!found.length && nearest) found.push(nearest);
+    return new Set(found.map(({ line }) => line));
   }
 
   /** The height that the point would have if the text were straight. */
@@ -154,6 +146,22 @@ const corners = ({ minX, minY, maxX, maxY }: Box): PointLike[] => [
   { x: maxX, y: maxY },
   { x: minX, y: maxY },
 ];
+
+interface Place {
+  isInside: boolean;
+  /** To the nearest edge. */
+  distance: number;
+}
+
+const placeInBox = (box: Box, point: PointLike): Place => ({
+  isInside: isWithin(box, point),
+  distance: distanceToPolygonEdges(point, corners(box)),
+});
+
+const placeInLine = ({ straightEmBox: { minY, maxY } }: LineMetric, y: number): Place => ({
+  isInside: minY <= y && y <= maxY,
+  distance: Math.min(Math.abs(y - minY), Math.abs(y - maxY)),
+});
 
 function isOnRightSide({ emBox }: CharMetric, point: PointLike): boolean {
   const { x } = emBox.matrix ? emBox.matrix.applyInverse(point) : point;

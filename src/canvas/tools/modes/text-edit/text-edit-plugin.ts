@@ -8,13 +8,14 @@ import type { ElementRecord } from '../../../model/element';
 import { readCopiedWords } from '../../../model/text/characters';
 import type { TextElement } from '../../../model/text/text-element';
 import { TextGlyphs } from '../../../model/text/text-glyphs';
-import { isRightButton, type SceneNode, type ScenePointerEvent } from '../../../scene';
+import type { ScenePointerEvent } from '../../../scene';
 import { TEXT_EDIT_CONFIG, TEXT_EDIT_MESSAGE } from '../../settings';
-import { afterEvent, TextArea, type TextAreaState } from './text-area';
+import type { SelectionTransformer } from '../../transformer/selection-transformer';
+import type { CanvasViewport } from '../../view/canvas-viewport';
+import { TextArea, type TextAreaState } from './text-area';
 import { TextEditMetrics, type GlyphHit } from './text-edit-metrics';
 import { TextEditOverlay } from './text-edit-overlay';
-import type { CanvasViewport } from '../../view/canvas-viewport';
-import type { SelectionTransformer } from '../../transformer/selection-transformer';
+import { TextEditPointer } from './text-edit-pointer';
 
 export type InitialSelection = readonly [start: number, end?: number] | 'start' | 'end' | 'all' | 'pointer';
 export type SelectionDirection = 'forward' | 'backward' | 'none';
@@ -58,16 +59,12 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   #area: TextArea | undefined;
   #target: TextElement | undefined;
   #before: Pick<TextElement, 'cursor' | 'visible' | 'weldDisabled'> | undefined;
-  #pressed = false;
-  #drag: { anchor: number; cursor: string | undefined } | undefined;
-  #endingPress: { viewportPt: PointLike; isRightPress: boolean } | undefined;
+  #pointer: TextEditPointer | undefined;
   /** What the text area holds while the glyphs for it are still being loaded. */
   #awaited: string | undefined;
+  /** How many loads are on their way. */
   #loading = 0;
-  /** The press that opened the edit reaches it, too. */
-  #openedAt = -1;
-  /** The second press of a double click comes after the gesture, and leaves its selection alone. */
-  #allSelectedAt = -1;
+  /** Makes a step of what was typed once the hand rests. */
   #recorder: ReturnType<typeof setTimeout> | undefined;
 
   get value(): string {
@@ -77,7 +74,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     return this.#target;
   }
   get dragging(): boolean {
-    return !!this.#drag;
+    return !!this.#pointer?.isDragging;
   }
   get targetTransform() {
     return this.#target?.localTransform;
@@ -161,7 +158,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   }: TextEditOptions): void {
     if (!target || typeof target === 'string' || target.type !== DISPLAY_TYPE.TEXT) return;
     if (this.#target) this.endEditMode();
-    this.#openedAt = performance.now();
+    const pointer = (this.#pointer = new TextEditPointer(this));
     this.mode = type;
     this.#target = target;
     target.isEditing = true;
@@ -186,13 +183,12 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       const place = type === 'create' && { targetJSON: pick(this.viewport.toLocal(globalPoint), 'x', 'y') };
       this.#record('StartTextEdit', OPERATION_TYPE.TEXT_ENTER, { globalPoint: { x, y }, ...place });
     }
-    this.display?.glyphBoxes.on(GESTURE_EVENT.DOUBLE_CLICK, this.#selectAllByPointer);
+    this.display?.glyphBoxes.on(GESTURE_EVENT.DOUBLE_CLICK, pointer.selectAll);
   }
 
-  readonly #selectAllByPointer = ({ originalEvent }: ScenePointerEvent) => {
-    this.#allSelectedAt = originalEvent.timeStamp;
-    this.setSelection(0, this.value.length);
-  };
+  focusArea(): void {
+    if (this.#target) this.#area?.focus();
+  }
 
   #initialSelection(selection: InitialSelection | undefined, point: PointLike): readonly [number, number?] | undefined {
     const { initialSelectionWhenCreate, initialSelectionWhenUpdate } = TEXT_EDIT_CONFIG;
@@ -209,16 +205,14 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   // ---- end
 
   endTextEditModeAction(options: Pick<TextEditOptions, 'willRecord' | 'isByHistory'> = {}): void {
+    const press = this.#pointer?.endingPress;
     const text = this.endEditMode(options);
     if (text) {
       // Without its glyphs a text has no size yet.
       const isValid = text.isVaild() || (this.#loading > 0 && text.text.trim() !== '');
-      const press = this.#endingPress;
-      this.#endingPress = undefined;
       if (press) {
-        const { viewportPt: point, isRightPress: rightClick } = press;
-        const hit = this.canvas.hit({ point, rightClick });
-        this.canvas.pick(hit ?? (!rightClick && isValid ? (text as SceneElement) : undefined), !!hit);
+        const hit = this.canvas.hit(press);
+        this.canvas.pick(hit ?? (!press.rightClick && isValid ? (text as SceneElement) : undefined), !!hit);
       }
       if (isValid) this.canvas.updateThumbnail(text);
       else this.canvas.destroy(text);
@@ -238,11 +232,11 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     if (!target) return undefined;
     if (isByHistory) this.dropTyping();
     else this.storeTyping();
-    this.display?.glyphBoxes.off(GESTURE_EVENT.DOUBLE_CLICK, this.#selectAllByPointer);
+    this.display?.glyphBoxes.off(GESTURE_EVENT.DOUBLE_CLICK, this.#pointer?.selectAll);
     Object.assign(target, this.#before);
     this.#before = undefined;
-    this.#endDrag();
-    this.#pressed = false;
+    this.#pointer?.onUp();
+    this.#pointer = undefined;
     target.isEditing = false;
     this.hideDisplay();
     this.#area?.unmount();
@@ -454,64 +448,19 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   // ---- pointer
 
   onViewportPointerDown(event: ScenePointerEvent): void {
-    if (!this.#target || event.originalEvent.timeStamp <= this.#openedAt) return;
-    const isRightPress = isRightButton(event);
-    if (event.target === (this.viewport as SceneNode)) {
-      event.stopPropagation();
-      this.#endingPress = { viewportPt: event.getLocalPosition(this.viewport), isRightPress };
-      afterEvent('pointerdown', () => this.canvas.backToSelecting());
-      return;
-    }
-    if (event.target === this.display?.frame && !isRightPress) {
-      const text = this.#target as SceneElement;
-      afterEvent('pointerdown', () => {
-        this.canvas.backToSelecting();
-        if (text.destroyed) return;
-        this.canvas.pick(text, true);
-        this.transformer.grasp(event);
-      });
-      return;
-    }
-    this.#pressed = event.originalEvent.timeStamp !== this.#allSelectedAt;
-    if (isRightPress) return;
-    // The press has taken the focus away.
-    setTimeout(() => this.#target && this.#area?.focus());
-    if (!this.#pressed) return;
-    const hit = this.findCharIndexByPoint(event.global)?.charIndex;
-    if (hit === undefined) return;
-    const { selectionStart: start, selectionEnd: end } = this;
-    if (!event.shiftKey) this.setSelection(hit, hit, this.selectionDirection);
-    else if (Math.abs(hit - start) <= Math.abs(hit - end)) this.setSelection(hit, end);
-    else this.setSelection(start, hit);
+    this.#pointer?.onDown(event);
   }
-
   onViewportPointerMove(event: ScenePointerEvent, viewport?: CanvasViewport): void {
-    if (!this.#pressed) return;
-    if (!this.#drag) {
-      this.#drag = { anchor: this.selectionStart, cursor: this.viewport.cursor };
-      if (viewport) viewport.cursor = 'text';
-      return;
-    }
-    const hit = this.#target && this.findCharIndexByPoint(event.global)?.charIndex;
-    if (hit === undefined) return;
-    const { anchor } = this.#drag;
-    this.setSelection(anchor, hit, hit > anchor ? 'forward' : hit < anchor ? 'backward' : 'none');
+    this.#pointer?.onMove(event, viewport);
   }
-
   onViewportPointerUp(): void {
-    this.#pressed = false;
-    this.#endDrag();
+    this.#pointer?.onUp();
   }
   onViewportPointerupoutside(): void {
     this.onViewportPointerUp();
   }
   onViewportPointerCancel(): void {
     this.onViewportPointerUp();
-  }
-
-  #endDrag(): void {
-    if (this.#drag) this.viewport.cursor = this.#drag.cursor;
-    this.#drag = undefined;
   }
 
   findCharIndexByPoint(globalPoint: PointLike, nearest = true): GlyphHit | null {
