@@ -7,15 +7,16 @@ import { calculateGroupOrientedBounds } from './transformer/measure';
 import type { CanvasViewport } from './view/canvas-viewport';
 
 /** One element, or the members of one group, which move together. */
-export type AlignEntry = SceneElement | SceneElement[];
+type AlignEntry = SceneElement | SceneElement[];
 type MeasureEntry = (elements: SceneElement[]) => RectangleLike;
 
-export interface AlignTarget {
+/** Where the top-left corner of an entry belongs, on the screen; what is absent stays. */
+interface AlignTarget {
   worldTargetX?: number;
   worldTargetY?: number;
 }
 
-export interface AlignCommand {
+interface AlignCommand {
   type: string;
   group: AlignEntry[];
   /** On the screen. */
@@ -33,14 +34,17 @@ const measure: MeasureEntry = elements => calculateGroupOrientedBounds(elements,
 
 /** Lines the selected elements and groups up, or spreads them evenly. */
 export class AlignController {
+  /** Answers whether anything moved. */
   execute(command: AlignCommand): boolean {
     const { type, group, groupBounds, viewport, cusCalcGroupBounds = measure, canMove = () => true } = command;
     const { x, y, scale, worldWidth, worldHeight } = viewport;
     const workArea = { x, y, width: worldWidth * scale.x, height: worldHeight * scale.y };
     const targets = computeAlignTargets(group, {
-      ...command,
       alignType: type,
+      cusCalcGroupBounds,
       targetBounds: group.length === 1 ? workArea : groupBounds,
+      withShiftKey: command.withShiftKey,
+      isFrameSelectMode: command.isFrameSelectMode,
     });
     let moved = false;
     for (const entry of group) {
@@ -61,26 +65,28 @@ export class AlignController {
 
 interface TargetOptions {
   alignType: string;
-  targetBounds?: RectangleLike;
-  cusCalcGroupBounds?: MeasureEntry;
+  cusCalcGroupBounds: MeasureEntry;
+  targetBounds: RectangleLike;
   withShiftKey?: boolean;
   isFrameSelectMode?: boolean;
 }
 
-/** Where the top-left corner of each entry belongs, on the screen. */
+interface MeasuredEntry {
+  key: string;
+  zOrder: number;
+  bounds: RectangleLike;
+}
+
 function computeAlignTargets(entries: AlignEntry[], options: TargetOptions): Map<string, AlignTarget> {
-  const { alignType, cusCalcGroupBounds = measure } = options;
-  const items = entries.map(entry => ({ key: keyOf(entry), entry, bounds: cusCalcGroupBounds(membersOf(entry)) }));
-  const area = options.targetBounds ?? cusCalcGroupBounds(entries.flatMap(membersOf));
+  const { alignType, cusCalcGroupBounds, targetBounds: area } = options;
+  const measured = entries.map(entry => {
+    const members = membersOf(entry);
+    return { key: keyOf(entry), zOrder: members[0].zOrder, bounds: cusCalcGroupBounds(members) };
+  });
   const right = area.x + area.width;
   const bottom = area.y + area.height;
   const each = (place: (bounds: RectangleLike) => AlignTarget) =>
-    new Map(items.map(({ key, bounds }) => [key, place(bounds)]));
-  const centerOn = ({ x, y, width, height }: RectangleLike) =>
-    each(bounds => ({
-      worldTargetX: x + width / 2 - bounds.width / 2,
-      worldTargetY: y + height / 2 - bounds.height / 2,
-    }));
+    new Map(measured.map(({ key, bounds }) => [key, place(bounds)]));
 
   switch (alignType) {
     case ALIGN_TYPE.LEFT:
@@ -96,29 +102,38 @@ function computeAlignTargets(entries: AlignEntry[], options: TargetOptions): Map
     case ALIGN_TYPE.HORIZONTAL_CENTER:
       return each(({ height }) => ({ worldTargetY: area.y + area.height / 2 - height / 2 }));
     case ALIGN_TYPE.ALIGN_CENTER: {
-      if (items.length === 1) return centerOn(area);
-      if (options.withShiftKey && !options.isFrameSelectMode) return centerOn(items[items.length - 1].bounds);
-      const orderOf = ({ entry }: (typeof items)[number]) => membersOf(entry)[0].zOrder;
-      return centerOn(items.reduce((lowest, item) => (orderOf(item) < orderOf(lowest) ? item : lowest)).bounds);
+      const { x, y, width, height } = measured.length === 1 ? area : commonCenter(measured, options).bounds;
+      return each(bounds => ({
+        worldTargetX: x + width / 2 - bounds.width / 2,
+        worldTargetY: y + height / 2 - bounds.height / 2,
+      }));
     }
     case ALIGN_TYPE.HORIZONTAL_DISTRIBUTE:
-    case ALIGN_TYPE.VERTICAL_DISTRIBUTE: {
-      if (items.length < 3) return new Map();
-      const [axis, size, target] =
-        alignType === ALIGN_TYPE.HORIZONTAL_DISTRIBUTE
-          ? (['x', 'width', 'worldTargetX'] as const)
-          : (['y', 'height', 'worldTargetY'] as const);
-      const taken = items.reduce((sum, { bounds }) => sum + bounds[size], 0);
-      const gap = (area[size] - taken) / (items.length - 1);
-      let running = area[axis];
-      const targets = new Map<string, AlignTarget>();
-      for (const { key, bounds } of items.slice().sort((one, other) => one.bounds[axis] - other.bounds[axis])) {
-        targets.set(key, { [target]: running });
-        running += bounds[size] + gap;
-      }
-      return targets;
-    }
+      return spread(measured, area, 'x');
+    case ALIGN_TYPE.VERTICAL_DISTRIBUTE:
+      return spread(measured, area, 'y');
     default:
       return new Map();
   }
+}
+
+/** The entry on which the others are centred: the last one picked with Shift, else the lowest. */
+function commonCenter(measured: MeasuredEntry[], { withShiftKey, isFrameSelectMode }: TargetOptions): MeasuredEntry {
+  if (withShiftKey && !isFrameSelectMode) return measured[measured.length - 1];
+  return measured.reduce((lowest, entry) => (entry.zOrder < lowest.zOrder ? entry : lowest));
+}
+
+/** Leaves the same gap between all neighbours. */
+function spread(measured: MeasuredEntry[], area: RectangleLike, axis: 'x' | 'y'): Map<string, AlignTarget> {
+  const targets = new Map<string, AlignTarget>();
+  if (measured.length < 3) return targets;
+  const size = axis === 'x' ? 'width' : 'height';
+  const taken = measured.reduce((sum, { bounds }) => sum + bounds[size], 0);
+  const gap = (area[size] - taken) / (measured.length - 1);
+  let next = area[axis];
+  for (const { key, bounds } of measured.toSorted((one, other) => one.bounds[axis] - other.bounds[axis])) {
+    targets.set(key, axis === 'x' ? { worldTargetX: next } : { worldTargetY: next });
+    next += bounds[size] + gap;
+  }
+  return targets;
 }
