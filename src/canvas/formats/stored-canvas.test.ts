@@ -138,3 +138,10 @@ describe('canvases of older versions', () => {
     expect(canvas.displays[0].layerColor).toBe('#000000');
   });
 });
+
+it('remembers what elements without an id of their own are made from', () => {
+  const canvas = createTestCanvas();
+  const { id: _id, ...plate } = shapeRecord('plate', { sourceId: 'photo' });
+  canvas.importDisplayJSON([plate, shapeRecord('shape', { sourceId: 'other' })], { createNewID: true });
+  expect(canvas.getInteractiveElements().map(({ sourceId }) => sourceId)).toEqual(['photo', 'shape']);
+});

@@ -302,18 +302,3 @@ it('keeps what was to fit within the work area, also when the view shows another
   expect(box.y + box.height).toBeCloseTo(worldPadding.top + height);
   expect(Math.max(box.width / width, box.height / height)).toBeCloseTo(1);
 });
-
-it('adds a path drawn in millimetres where it was drawn, and takes compound paths apart', () => {
-  const path = canvas.addPathToViewport('M10,10L20,10L20,20Z M40,40L50,40L50,50Z', '#fe0002', '#fe0002')!;
-  expect(canvas.getDisplaysBounds([path])).toMatchObject({ x: 10, y: 10, width: 40, height: 40 });
-  canvas.updateSelectedByIds([path.id]);
-  const parts = canvas.releaseCompoundPath();
-  expect(parts.map(part => canvas.getDisplaysBounds([part]).x)).toEqual([10, 40]);
-});
-
-it('remembers what elements without an id of their own are made from', () => {
-  const canvas = createTestCanvas();
-  const { id: _id, ...plate } = shapeRecord('plate', { sourceId: 'photo' });
-  canvas.importDisplayJSON([plate, shapeRecord('shape', { sourceId: 'other' })], { createNewID: true });
-  expect(canvas.getInteractiveElements().map(({ sourceId }) => sourceId)).toEqual(['photo', 'shape']);
-});

@@ -4,7 +4,7 @@ import type { ElementRecord, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE, SUB_EDIT_MODE } from '../enums';
 import { byGroupTag } from '../grouping';
 import type { LayerEntry } from './config-manager';
-import type { ElementQuery } from './display-layer';
+import { type ElementQuery, idsOf } from './display-layer';
 import type { QCanvas } from './q-canvas';
 import { moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
 
@@ -38,26 +38,39 @@ export class AttributesMixin {
     const { needRecordOperationLog: needRecord = true, displayObjectsQuery, isApply = false, action } = options;
     const elements = this.getViewportDisplayObjects(displayObjectsQuery ?? 'selected');
     const actionTag = isApply ? this.generatorRecordId() : null;
-    const ids = elements.map(({ id }) => id);
-
-    const weldChanges = styleDiffers(elements, attributes, 'isWeld');
-    if (weldChanges)
-      this.sendOperationMessage(OPERATION_TYPE.WELD, { addIDs: ids, removeIDs: ids }, 'before', actionTag);
-    const align = this.sendStartTextAlignMessage(elements, attributes, { isApply });
-    const letterCase = this.sendStartChangeTextCaseMessage(elements, attributes, { isApply });
-
-    if (attributes.layerAttributes) this.updateLayerTable(attributes.layerAttributes);
-    const layerShown = attributes.layerAttributes && 'visible' in attributes.layerAttributes;
-    if (layerShown) this.refreshDisplaysAttr(elements);
+    const endAnnouncement = this.announceOutlineChange(elements, attributes, isApply);
+    const { layerAttributes } = attributes;
+    if (layerAttributes) this.updateLayerTable(layerAttributes);
+    if (layerAttributes && 'visible' in layerAttributes) this.refreshDisplaysAttr(elements);
     if (!elements.length) {
       this.reportChange(attributes);
       if (needRecord) this.recordOperationLogWithProps([], {});
       return;
     }
+    this.changeElements(elements, attributes, options);
+    endAnnouncement();
 
-    const moving = options.keepsLocked ? this.transformer.withoutLocked(elements) : elements;
-    this.updateUnitGeometry(moving, attributes, options.displaysAsGroup);
+    const displayInfo = elements.map(({ id }) => ({ id, attr: attributes }));
+    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
+      eventName: CANVAS_EVENT.DISPLAY_ATTR_CHANGED,
+      data: { displayInfo, options: { isApply, actionTag, action } },
+    });
+    const texture = !!attributes.base64;
+    const selectedJSON = this.recordsOf(elements, { texture });
+    this.reportChange(attributes, false, { selectedJSON });
+    if (needRecord)
+      this.recordOperationLog(elements, { type: OPERATION_TYPE.UPDATE, actionTag, effectData: { texture } });
+    this.emitTransformerCommit({ attr: attributes, selectedJSON });
+  }
 
+  changeElements(
+    this: QCanvas,
+    elements: SceneElement[],
+    attributes: ElementRecord,
+    { keepsLocked, displaysAsGroup }: AttributeOptions,
+  ): void {
+    const moving = keepsLocked ? this.transformer.withoutLocked(elements) : elements;
+    this.updateUnitGeometry(moving, attributes, displaysAsGroup);
     const { x, y, width, height, angle, textsFixupAnchor, layerAttributes, ...rest } = attributes;
     if (Object.keys(rest).length) for (const element of elements) this.applyRecordTo(element, rest);
     for (const element of elements) this.reportAwaitedPicture(element);
@@ -67,22 +80,6 @@ export class AttributesMixin {
       this.updateLayerMapByInteractiveElements(DEFAULT_COLOR_NAME);
       this.refreshDisplaysAttr(elements);
     }
-
-    const done = { addIDs: ids, removeIDs: ids };
-    if (align.changeTextAlign) this.sendOperationMessage(OPERATION_TYPE.WELD, done, 'after', align.actionTag);
-    if (letterCase.changeCase) this.sendOperationMessage(OPERATION_TYPE.WELD, done, 'after', letterCase.actionTag);
-    if (weldChanges) this.sendOperationMessage(OPERATION_TYPE.WELD, done, 'after', actionTag);
-
-    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
-      eventName: CANVAS_EVENT.DISPLAY_ATTR_CHANGED,
-      data: { displayInfo: ids.map(id => ({ id, attr: attributes })), options: { isApply, actionTag, action } },
-    });
-    const texture = !!attributes.base64;
-    const selectedJSON = this.recordsOf(elements, { texture });
-    this.reportChange(attributes, false, { selectedJSON });
-    if (needRecord)
-      this.recordOperationLog(elements, { type: OPERATION_TYPE.UPDATE, actionTag, effectData: { texture } });
-    this.emitTransformerCommit({ attr: attributes, selectedJSON });
   }
 
   /** Size, then place, then a turn: of everything as one, or of each group. */
@@ -136,6 +133,27 @@ export class AttributesMixin {
     if (turned && this.isEnableTransform()) this.transformer.updateGroupboundsRotation(angle);
   }
 
+  /** Plug-ins hear before and after a change by which the letters of texts get other outlines. Call the answer then. */
+  announceOutlineChange(
+    this: QCanvas,
+    elements: SceneElement[],
+    attributes: ElementRecord,
+    isApply: boolean,
+  ): () => void {
+    const changesWeld = styleDiffers(elements, attributes, 'isWeld');
+    const actionTag = this.startTextMessage(elements, changesWeld, isApply);
+    const align = this.sendStartTextAlignMessage(elements, attributes, { isApply });
+    const letterCase = this.sendStartChangeTextCaseMessage(elements, attributes, { isApply });
+    const ids = idsOf(elements);
+    const end = (tag: string | null) =>
+      this.sendOperationMessage(OPERATION_TYPE.WELD, { addIDs: ids, removeIDs: ids }, 'after', tag);
+    return () => {
+      if (align.changeTextAlign) end(align.actionTag);
+      if (letterCase.changeCase) end(letterCase.actionTag);
+      if (changesWeld) end(actionTag);
+    };
+  }
+
   sendStartTextAlignMessage(
     this: QCanvas,
     elements: SceneElement[],
@@ -158,7 +176,7 @@ export class AttributesMixin {
 
   startTextMessage(this: QCanvas, elements: SceneElement[], changes: boolean, isApply: boolean): string | null {
     const actionTag = isApply ? this.generatorRecordId() : null;
-    const ids = elements.map(({ id }) => id);
+    const ids = idsOf(elements);
     if (changes) this.sendOperationMessage(OPERATION_TYPE.WELD, { addIDs: ids, removeIDs: ids }, 'before', actionTag);
     return actionTag;
   }

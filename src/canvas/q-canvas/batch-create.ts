@@ -1,9 +1,8 @@
 import type { ElementRecord, SceneElement } from '../contracts';
 import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
 import type { ArrayOptions } from '../tools/arrays';
+import { idsOf } from './display-layer';
 import type { QCanvas } from './q-canvas';
-
-export const idsOf = (elements: readonly SceneElement[]) => elements.map(({ id }) => id);
 
 /** State of the array that is being tried out. */
 class ArrayPreview {

@@ -12,7 +12,7 @@ import type { QCanvas } from './q-canvas';
 
 export type Bitmap = SceneElement & BitmapElement;
 
-const isBitmap = (element: SceneElement): element is Bitmap => element.type === DISPLAY_TYPE.BITMAP;
+export const isBitmap = (element: SceneElement): element is Bitmap => element.type === DISPLAY_TYPE.BITMAP;
 
 /** A vector element can cut out a bitmap. It then belongs to the bitmap; both can be moved against each other. */
 export class BitmapMaskMixin {

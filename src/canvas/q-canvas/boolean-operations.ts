@@ -1,6 +1,5 @@
 import { nanoid } from 'nanoid';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
-import { PathData } from '@/geometry/path-data';
 import { toRowMajor } from '@/geometry/path-kit';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -11,12 +10,11 @@ import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { createDisplayByType } from '../model/kinds';
-import { formsOfLine } from '../model/text/letter-forms';
-import { divideNotes, joinNotes } from '../model/outline-notes';
-import type { TextElement } from '../model/text/text-element';
+import { joinNotes } from '../model/outline-notes';
 import type { SceneNode } from '../scene';
-import type { ElementQuery } from './display-layer';
+import { type ElementQuery, idsOf } from './display-layer';
 import type { QCanvas } from './q-canvas';
+import type { Splitter } from './split-elements';
 
 /** Path text, matrix in row order (a, c, tx, b, d, ty, 0, 0, 1), fill rule: what the path workers take. */
 export type PathTriple = [path: string, matrix: number[], fillRule: string];
@@ -45,20 +43,17 @@ export interface BooleanResultOptions {
   selectedIDs?: string[];
 }
 
-export interface ReplaceOptions {
+/** How elements are replaced by what is made of them. */
+export interface ConversionOptions {
   autoSelected?: boolean;
   willRecord?: boolean;
   json?: ElementRecord;
 }
 
-/** Makes the parts that take the place of an element. */
-export type Splitter = (element: SceneElement, attributes: ElementRecord, frame?: SceneNode | null) => SceneElement[];
-
 const NOTHING_LEFT = 'M0,0';
 const FRACTION_DIGITS = 6;
 
 const fillRuleOf = (element: SceneElement) => (element as { fillRule?: string }).fillRule ?? 'nonzero';
-const idsOf = (elements: readonly SceneElement[]) => elements.map(({ id }) => id);
 
 /** Turning elements into paths and back. Each operation is one step for plug-ins and for undo. */
 export class BooleanOperationsMixin {
@@ -155,7 +150,7 @@ export class BooleanOperationsMixin {
   makeCompoundPath(
     this: QCanvas,
     query: ElementQuery = 'selected',
-    { autoSelected = true, willRecord = true, json = {} }: ReplaceOptions = {},
+    { autoSelected = true, willRecord = true, json = {} }: ConversionOptions = {},
   ): SceneElement | null {
     const sources = shownAmong(this.getViewportDisplayObjects(query))
       .filter(({ type }) => type !== DISPLAY_TYPE.BITMAP)
@@ -209,7 +204,7 @@ export class BooleanOperationsMixin {
   toPath(
     this: QCanvas,
     query: ElementQuery = 'selected',
-    { willRecord = true, type }: ReplaceOptions & { type?: string } = {},
+    { willRecord = true, type }: ConversionOptions & { type?: string } = {},
   ): SceneElement[] | null {
     const sources = this.getViewportDisplayObjects(query)
       .filter(element => !type || element.type === type)
@@ -233,7 +228,7 @@ export class BooleanOperationsMixin {
     this: QCanvas,
     elements: readonly SceneElement[],
     splitter: Splitter,
-    { autoSelected = true, willRecord = true, json }: ReplaceOptions = {},
+    { autoSelected = true, willRecord = true, json }: ConversionOptions = {},
   ): SceneElement[] {
     const parts = elements.flatMap(element => {
       const { groupTag, ...attributes } = pickInheritableAttributes(element, 'part');
@@ -298,53 +293,3 @@ function isResultFilled(op: string, elements: readonly SceneElement[]): boolean 
   if (op === BOOL_OP.REVERSE_DIFFERENCE) return !!sorted.at(-1)?.isFill;
   return sorted.some(element => element.isFill);
 }
-
-/** Every contour of a path, or every part of a container, as an element of its own. */
-export const splitIntoSubPaths: Splitter = (element, attributes, frame) => {
-  const placement = frame ? getMatrixWithin(element, frame) : element.localTransform.clone();
-  if (element.type !== DISPLAY_TYPE.PATH) {
-    const parts = [...element.children] as SceneElement[];
-    for (const part of parts) {
-      const matrix = Matrix.product(placement, part.localTransform);
-      element.removeChild(part);
-      part.setFromMatrix(matrix);
-    }
-    return parts;
-  }
-  const text = new PathData({ unArc: false }).addString((element as { dPath?: string }).dPath ?? '').toString();
-  const contours = text.split(/(?=M)/);
-  const notes = divideNotes(element.customData, () => contours.map(contour => new PathData().addString(contour)));
-  return contours.flatMap((dPath, index) => {
-    const part = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
-      ...attributes,
-      customData: notes[index],
-      type: DISPLAY_TYPE.PATH,
-      dPath,
-    });
-    if (!part?.isVaild()) return [];
-    part.setFromMatrix(Matrix.product(placement, part.localTransform));
-    return part;
-  });
-};
-
-/** Every character that shows something as a text of its own, exactly where it stands. */
-export const splitTextToCharacters: Splitter = (element, attributes, frame) => {
-  const text = element as TextElement;
-  const glyphs = text.fontData?.glyphData ?? {};
-  // Characters that the font lacks have no node.
-  const characters = text.lines.flatMap(line => formsOfLine(line, glyphs).forms).filter(form => glyphs[form]);
-  return characters.flatMap((character, index) => {
-    const node = text.glyphNodes[index];
-    if (!node || !character.trim()) return [];
-    const part = createDisplayByType<TextElement>(DISPLAY_TYPE.TEXT, {
-      ...attributes,
-      type: DISPLAY_TYPE.TEXT,
-      text: character,
-    });
-    const [own] = part?.glyphNodes ?? [];
-    if (!part || !own) return [];
-    part.setFromMatrix(getMatrixWithin(node, frame).append(own.localTransform.clone().invert()));
-    part.transformCommit();
-    return part as SceneElement;
-  });
-};

@@ -1,11 +1,13 @@
 import { exactCurves } from '@/geometry/curve-settings';
 import type { PointLike } from '@/geometry/point';
-import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
+import { rectCorners, rotatePoint, toPoints } from '@/geometry/points-and-rects';
+import { Rectangle } from '@/geometry/rectangle';
 import { applyWorldMatrixToElement, mirrorAboutPointMatrix, rotateAboutPointMatrix } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { getMatrixWithin, isMirrored } from '../model/element-transform';
 import type { ElementQuery } from './display-layer';
+import { pathWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { fitResolution } from '../formats/element-picture';
 import type { OrientedBounds } from '../tools/transformer/oriented-bounds';
@@ -71,13 +73,14 @@ export class BoundsMixin {
       const local = element.getLocalBounds();
       const center = matrix.apply(local.center);
       const angle = element.toJSON(this.viewport).angle ?? 0;
-      const corners = cornersOf(local).map(corner => turn(matrix.apply(corner), center, -angle));
+      const radians = (angle * Math.PI) / 180;
+      const corners = rectCorners(local, matrix).map(corner => rotatePoint(corner, -radians, center));
       const xs = corners.map(({ x }) => x);
       const ys = corners.map(({ y }) => y);
       const [x, y] = [Math.min(...xs), Math.min(...ys)];
       const rect = { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
-      const ptsNonRotation = cornersOf(rect);
-      const ptsWithRotation = ptsNonRotation.map(point => turn(point, center, angle));
+      const ptsNonRotation = rectCorners(rect);
+      const ptsWithRotation = ptsNonRotation.map(point => rotatePoint(point, radians, center));
       return { id: element.id, center: { x: center.x, y: center.y }, angle, rect, ptsNonRotation, ptsWithRotation };
     });
   }
@@ -124,12 +127,8 @@ export class BoundsMixin {
   /** The points of each element's outline, in millimetres. */
   getDisplayPoints(this: QCanvas, { ids }: { ids: ElementQuery }): { id: string; points: PointLike[][] }[] {
     return this.getViewportDisplayObjects(ids).map(element => {
-      const path = element.toPathData().clone().transform(getMatrixWithin(element, this.viewport));
-      const points = [...path.iterateContoursAsPathData()].map(contour => {
-        const flat = contour.getPoints(exactCurves());
-        return Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
-      });
-      return { id: element.id, points };
+      const contours = [...pathWithin(element, this.viewport).iterateContoursAsPathData()];
+      return { id: element.id, points: contours.map(contour => toPoints(contour.getPoints(exactCurves()))) };
     });
   }
 
@@ -137,22 +136,4 @@ export class BoundsMixin {
   fitResolution(this: QCanvas, area: { width: number; height: number }, wanted: number): number {
     return fitResolution(area, wanted, this.contextInfo?.bitmapMaxSize);
   }
-}
-
-function cornersOf({ x, y, width, height }: RectangleLike): PointLike[] {
-  return [
-    { x, y },
-    { x: x + width, y },
-    { x: x + width, y: y + height },
-    { x, y: y + height },
-  ];
-}
-
-function turn({ x, y }: PointLike, center: PointLike, degrees: number): PointLike {
-  const angle = (degrees * Math.PI) / 180;
-  const [dx, dy] = [x - center.x, y - center.y];
-  return {
-    x: center.x + dx * Math.cos(angle) - dy * Math.sin(angle),
-    y: center.y + dx * Math.sin(angle) + dy * Math.cos(angle),
-  };
 }

@@ -107,7 +107,6 @@ export class CanvasCore extends EventEmitter {
   manualSelect = false;
   /** The pointer of the press that the canvas works on. */
   pressingPointer: number | null = null;
-  singlePointerPress = false;
   multiKey = 'shiftKey';
 
   constructor() {

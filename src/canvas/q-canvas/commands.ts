@@ -2,9 +2,9 @@ import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { scaleDisplays } from '../model/scale-displays';
-import { splitIntoSubPaths, splitTextToCharacters } from './boolean-operations';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
+import { splitIntoSubPaths, splitTextToCharacters } from './split-elements';
 
 /** Short commands of menus and tools, made of the canvas's other operations. */
 export class CommandsMixin {

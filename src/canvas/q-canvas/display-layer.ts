@@ -109,14 +109,7 @@ export class DisplayLayerMixin {
 
   /** Takes one element off the canvas for good, with parents that it leaves empty. */
   removeDisplay(this: QCanvas, element: SceneElement): void {
-    let parent = element.parent;
-    element.destroy({ children: true });
-    const layers = [this.viewport.displayLayer, this.tempLayer, this.viewport];
-    while (parent && !layers.includes(parent) && !parent.children.length) {
-      const emptied: SceneNode = parent;
-      parent = emptied.parent;
-      emptied.destroy();
-    }
+    this.viewport.removeElement(element);
   }
 
   /** Every element of the canvas, those of the temporary layer left out. */
@@ -175,32 +168,37 @@ export class DisplayLayerMixin {
 
   /** The element's record with its exact matrix, as history keeps it. */
   snapshotOf(this: QCanvas, element: SceneElement): ElementRecord {
-    const matrixOf = ({ a, b, c, d, tx, ty }: MatrixLike) => ({ a, b, c, d, tx, ty });
     // Letters are drawn anew from the text: hundreds of steps with their outlines would fill the memory.
     const record = this.recordOf(element, { texture: true, glyphs: false });
-    record.matrixByViewport = matrixOf(getMatrixWithin(element, this.viewport));
+    record.matrixByViewport = plainMatrix(getMatrixWithin(element, this.viewport));
     const { awaitedPicture } = element as { awaitedPicture?: string };
-    if (awaitedPicture) {
-      // The step has changed the picture, though it is still on its way. It will have the same size, but other pixels.
-      record.base64 = awaitedPicture;
-      const { originWidth: width, originHeight: height, matrixByViewport, scale } = record;
-      element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => {
-        const { base64, originWidth, originHeight, mask } = element.toJSON(this.viewport, { texture: true });
-        if (base64 !== awaitedPicture || !originWidth || !originHeight) return;
-        const factor = { x: width / originWidth, y: height / originHeight };
-        const stretch = new Matrix(factor.x, 0, 0, factor.y);
-        Object.assign(record, { originWidth, originHeight, mask });
-        record.scale = { x: scale!.x * factor.x, y: scale!.y * factor.y };
-        record.matrixByViewport = matrixOf(Matrix.product(matrixByViewport, stretch));
-      });
-    }
+    if (awaitedPicture) this.awaitPicture(element, record, awaitedPicture);
     return record;
+  }
+
+  /** The step has changed the picture, though it is still on its way. It will have the same size, but other pixels. */
+  awaitPicture(this: QCanvas, element: SceneElement, record: ElementRecord, awaited: string): void {
+    record.base64 = awaited;
+    const { originWidth: width, originHeight: height, matrixByViewport, scale } = record;
+    element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => {
+      const { base64, originWidth, originHeight, mask } = element.toJSON(this.viewport, { texture: true });
+      if (base64 !== awaited || !originWidth || !originHeight) return;
+      const factor = { x: width / originWidth, y: height / originHeight };
+      const stretch = new Matrix(factor.x, 0, 0, factor.y);
+      Object.assign(record, { originWidth, originHeight, mask });
+      record.scale = { x: scale!.x * factor.x, y: scale!.y * factor.y };
+      record.matrixByViewport = plainMatrix(Matrix.product(matrixByViewport, stretch));
+    });
   }
 
   applyRecordTo(this: QCanvas, element: SceneElement, record: ElementRecord): void {
     applyRecord(element, record, this.viewport);
   }
 }
+
+const plainMatrix = ({ a, b, c, d, tx, ty }: MatrixLike) => ({ a, b, c, d, tx, ty });
+
+export const idsOf = (elements: readonly SceneElement[]): string[] => elements.map(({ id }) => id);
 
 /** What a mode has taken out of the display layer to work on; the points of a path being edited are no elements. */
 export function elementsBeingEdited(canvas: QCanvas): SceneElement[] {

@@ -1,4 +1,5 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
 import { setTransformFromMatrix } from '@/geometry/transforms';
 import type { ElementRecord, SceneElement } from '../contracts';
@@ -15,6 +16,10 @@ export function setMatrixWithin(element: SceneNode, frame: SceneNode, matrix: Ma
   if (localSkew?.y === 0) setTransformFromMatrix(element, local);
   else element.setFromMatrix(local);
 }
+
+/** The element's outline in the coordinates of the frame. */
+export const pathWithin = (element: SceneElement, frame: SceneNode): PathData =>
+  element.toPathData().clone().transform(getMatrixWithin(element, frame));
 
 /** Moves the element so that the top-left corner of its local bounds lies on a point of the frame. */
 export function moveCornerTo(element: SceneNode, frame: SceneNode, point: PointLike, localSkew?: PointLike): void {

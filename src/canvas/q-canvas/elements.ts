@@ -5,7 +5,7 @@ import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../groupi
 import { createDisplayByType } from '../model/kinds';
 import { copyOfRecord } from '../model/record';
 import type { SceneNode } from '../scene';
-import type { ElementQuery } from './display-layer';
+import { type ElementQuery, idsOf } from './display-layer';
 import { moveCornerTo, setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { GradientEditor } from '../tools/gradient-editor';
@@ -120,22 +120,13 @@ export class ElementsMixin {
       console.warn('There are no elements to be destroyed.');
       return null;
     }
-    const ids = elements.map(({ id }) => id);
+    const ids = idsOf(elements);
     const records = this.recordsOf(elements);
     const curAttributes = new Map(needRecord ? elements.map(element => [element.id, this.snapshotOf(element)]) : []);
     const selectedGroupTags = [...this.selectedGroupTags];
-
     // The last first: each is looked for from the end.
     for (const element of elements.toReversed()) this.removeDisplay(element);
-    const rest = this.getInteractiveElements();
-    const used = new Set(rest.map(({ layerTag }) => layerTag));
-    if (Object.keys(this.layerMap).some(tag => !used.has(tag)))
-      this.layerMap = Object.fromEntries(Object.entries(this.layerMap).filter(([tag]) => used.has(tag)));
-    if (this.transformer.selected.some(({ destroyed }) => destroyed)) {
-      this.transformer.selected = this.transformer.selected.filter(({ destroyed }) => !destroyed);
-      const tags = new Set(this.transformer.selected.map(({ groupTag }) => groupTag));
-      this.selectedGroupTags = this.selectedGroupTags.filter(tag => tags.has(tag));
-    }
+    this.forgetRemoved();
 
     if (needEmit) {
       this.emit(CANVAS_EVENT.DISPLAYS_REMOVED, records, { canvasId: this.id, ...extra });
@@ -147,7 +138,7 @@ export class ElementsMixin {
     if (needRecord)
       this.recordFinalOperationLog(
         {
-          allIDs: new Set(rest.map(({ id }) => id)),
+          allIDs: new Set(idsOf(this.getInteractiveElements())),
           curIDs: new Set(ids),
           curAttributes,
           selectedIDs: ids,
@@ -157,6 +148,19 @@ export class ElementsMixin {
         { needRecord: true, actionTag },
       );
     return ids;
+  }
+
+  /** Layers that are empty now, and what was selected of the elements that have gone. */
+  forgetRemoved(this: QCanvas): void {
+    const used = new Set(this.getInteractiveElements().map(({ layerTag }) => layerTag));
+    if (Object.keys(this.layerMap).some(tag => !used.has(tag)))
+      this.layerMap = Object.fromEntries(Object.entries(this.layerMap).filter(([tag]) => used.has(tag)));
+    const { transformer } = this;
+    if (transformer.selected.some(({ destroyed }) => destroyed)) {
+      transformer.selected = transformer.selected.filter(({ destroyed }) => !destroyed);
+      const tags = new Set(transformer.selected.map(({ groupTag }) => groupTag));
+      this.selectedGroupTags = this.selectedGroupTags.filter(tag => tags.has(tag));
+    }
   }
 
   removeSelected(this: QCanvas, { needEmit = true, needRecord = true } = {}): void {

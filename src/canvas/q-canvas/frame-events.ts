@@ -100,9 +100,7 @@ export class FrameEventsMixin {
     if (this.bitmapMaskEditing) return;
     let id: Promise<unknown> | undefined;
     if (this.transformer.enableEmit) {
-      let settle: (logId: unknown) => void = () => {};
-      id = new Promise(resolve => (settle = resolve));
-      this.recordOperationLog(elements, { type, callback: settle });
+      id = this.recordOperationLog(elements, { type });
       this.emitTransformerCommit();
     }
     const selectedJSON = this.recordsOf(elements);

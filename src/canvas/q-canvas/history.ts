@@ -2,7 +2,7 @@ import { cloneDeep, isPlainObject, partition, pick } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import type { ElementRecord, OperationRecord, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE, RECORD_EVENT } from '../enums';
-import { elementsBeingEdited } from './display-layer';
+import { elementsBeingEdited, idsOf } from './display-layer';
 import type { QCanvas } from './q-canvas';
 import { redrawFrom, type RedrawResult } from './redraw';
 
@@ -41,13 +41,18 @@ export class OperationStackMixin {
     const curAttributes = new Map(elements.map(element => [element.id, this.snapshotOf(element)]));
     const curIDs = new Set(curAttributes.keys());
     const all = [...this.getInteractiveElements(), ...elementsBeingEdited(this)];
-    return { allIDs: new Set([...all.map(({ id }) => id), ...curIDs]), curIDs, curAttributes };
+    return { allIDs: new Set([...idsOf(all), ...curIDs]), curIDs, curAttributes };
   }
 
-  recordOperationLog(this: QCanvas, elements: readonly SceneElement[], options: RecordOptions = {}): void {
+  /** Answers what the id of the step's entry in the editor's history will be. */
+  recordOperationLog(
+    this: QCanvas,
+    elements: readonly SceneElement[],
+    options: RecordOptions = {},
+  ): Promise<unknown> | undefined {
     const record = this.createOperationLogOnViewport(elements);
     if (options.type) record.type = options.type;
-    this.recordFinalOperationLog(record, options);
+    return this.recordFinalOperationLog(record, options);
   }
 
   recordOperationLogWithProps(
@@ -73,52 +78,20 @@ export class OperationStackMixin {
     this.recordOperationLog(this.getInteractiveElements(), { needRecord: false, replaceBase: true });
   }
 
-  recordFinalOperationLog(this: QCanvas, record: OperationRecord, options: RecordOptions = {}): void {
+  recordFinalOperationLog(
+    this: QCanvas,
+    record: OperationRecord,
+    options: RecordOptions = {},
+  ): Promise<unknown> | undefined {
     const { needRecord = true, replaceBase = false, actionTag, effectData } = options;
     if (joinsMaskEdit(this, record) || (needRecord && this.endsAsFound(record))) {
       this.recordId = null;
-      return;
+      return undefined;
     }
-    record.mode = this.editMode;
-    record.subMode = this.subEditMode ?? record.subMode;
-    const elements = this.getInteractiveElements();
-    this.refreshGroupOrder(elements);
-    // What a mode has been editing comes back to the others only after its record.
-    const recorded = [...(record.curAttributes ?? [])].map(([id, { zOrder = 0 }]) => [id, zOrder]);
-    this.zOrderImage = Object.fromEntries([...recorded, ...elements.map(({ id, zOrder }) => [id, zOrder])]);
-    const selectedIDs: string[] = record.selectedIDs ?? this.transformer.selected.map(({ id }) => id);
-    const selectedGroupTags: string[] = record.selectedGroupTags ?? [...this.selectedGroupTags];
-    const final: OperationRecord = {
-      prevSelectedIDs: selectedIDs,
-      nextSelectedIDs: selectedIDs,
-      layerData: cloneDeep(this.layerMap),
-      prevSelectedGroupTags: selectedGroupTags,
-      nextSelectedGroupTags: selectedGroupTags,
-      ...record,
-      groupData: cloneDeep(this.groupMap),
-      zOrderImage: this.zOrderImage,
-      effectData: { ...record.effectData, ...effectData },
-    };
-
+    const final = this.completeRecord(record, effectData);
     let logID: Promise<unknown> | undefined;
-    if (needRecord) {
-      const stack = this.operationStack;
-      const isWithinUndone = stack.canRedo && !!endOf(final);
-      if (isWithinUndone) stack.insert(final, reentryOf(final, stack.top));
-      else stack.push(final);
-      let settle: (id: unknown) => void = () => {};
-      logID = new Promise(resolve => (settle = resolve));
-      this.emit(CANVAS_EVENT.HISTORY_ADD, {
-        canvasId: this.id,
-        isWithinUndone,
-        displaysInfo: [...(final.curAttributes?.values() ?? [])],
-        actionTag,
-        callback: (id: unknown) => {
-          options.callback?.(id);
-          settle(id);
-        },
-      });
-    } else if (replaceBase) this.operationStack.initOperation = final;
+    if (needRecord) logID = this.addStep(final, options);
+    else if (replaceBase) this.operationStack.initOperation = final;
     else if (!this.composing) mergeIntoHistory(this, final);
 
     this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
@@ -126,6 +99,51 @@ export class OperationStackMixin {
       data: { curIDs: [...(final.curIDs ?? [])], type: final.type, logID, actionTag, ...effectData },
     });
     this.recordId = null;
+    return logID;
+  }
+
+  /** With the tables of the canvas, and the selection where the record names none. */
+  completeRecord(this: QCanvas, record: OperationRecord, effectData?: Record<string, unknown>): OperationRecord {
+    const elements = this.getInteractiveElements();
+    this.refreshGroupOrder(elements);
+    // What a mode has been editing comes back to the others only after its record.
+    const recorded = [...(record.curAttributes ?? [])].map(([id, { zOrder = 0 }]) => [id, zOrder]);
+    this.zOrderImage = Object.fromEntries([...recorded, ...elements.map(({ id, zOrder }) => [id, zOrder])]);
+    const selectedIDs: string[] = record.selectedIDs ?? idsOf(this.transformer.selected);
+    const selectedGroupTags: string[] = record.selectedGroupTags ?? [...this.selectedGroupTags];
+    return {
+      prevSelectedIDs: selectedIDs,
+      nextSelectedIDs: selectedIDs,
+      layerData: cloneDeep(this.layerMap),
+      prevSelectedGroupTags: selectedGroupTags,
+      nextSelectedGroupTags: selectedGroupTags,
+      ...record,
+      mode: this.editMode,
+      subMode: this.subEditMode ?? record.subMode,
+      groupData: cloneDeep(this.groupMap),
+      zOrderImage: this.zOrderImage,
+      effectData: { ...record.effectData, ...effectData },
+    };
+  }
+
+  addStep(this: QCanvas, step: OperationRecord, { actionTag, callback }: RecordOptions): Promise<unknown> {
+    const stack = this.operationStack;
+    const isWithinUndone = stack.canRedo && !!endOf(step);
+    if (isWithinUndone) stack.insert(step, reentryOf(step, stack.top));
+    else stack.push(step);
+    let settle: (id: unknown) => void = () => {};
+    const logID = new Promise(resolve => (settle = resolve));
+    this.emit(CANVAS_EVENT.HISTORY_ADD, {
+      canvasId: this.id,
+      isWithinUndone,
+      displaysInfo: [...(step.curAttributes?.values() ?? [])],
+      actionTag,
+      callback: (id: unknown) => {
+        callback?.(id);
+        settle(id);
+      },
+    });
+    return logID;
   }
 
   /** History has led into an edit, which ends as it was found: a step beside tells of that already, and all others stay. */

@@ -230,6 +230,20 @@ export class CanvasMessageMixin {
     for (const plugin of this.plugins) if (!names || names.includes(plugin.name)) yield plugin;
   }
 
+  /** A notice to the plug-ins around an operation that replaces elements. */
+  sendOperationMessage(
+    this: QCanvas,
+    type: string,
+    data: { addIDs: string[]; removeIDs: string[] },
+    phase: 'before' | 'after',
+    actionTag?: string | null,
+  ): void {
+    this.emit(MESSAGE_TO_PLUGIN, {
+      eventName: CANVAS_EVENT.OPERATION_EXEC,
+      data: { type, data, phase, actionTag },
+    });
+  }
+
   /** "all" gives the leaves of a layer; ids give those nodes themselves, containers too. */
   queryElement(
     this: QCanvas,

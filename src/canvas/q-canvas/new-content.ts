@@ -10,12 +10,12 @@ import { loadPicture } from '../model/bitmap/image-loading';
 import { getMatrixWithin, isMirrored } from '../model/element-transform';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { getMaskObject } from '../model/masks';
-import { handOnNotes, rememberNotes } from '../model/outline-notes';
+import { handOnNotes, type NotedPath, rememberNotes } from '../model/outline-notes';
 import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
-import { setMatrixWithin } from './element-placement';
+import { idsOf } from './display-layer';
+import { pathWithin, setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { mirrorUnit, moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
-import { idsOf } from './batch-create';
 
 export interface FitOptions {
   fitType?: string;
@@ -110,55 +110,80 @@ export class NewContentMixin {
     { originAttr, type, sourceData, attr = {}, isSvgSameId = true }: ReplaceOptions,
   ): Promise<SceneElement[]> {
     if (!sourceData) return [];
-    const { groupBounds: box } = originAttr;
     let result: SceneElement[] = [];
     if (type === 'BITMAP') result = await this.replacePicture([...elements], originAttr, sourceData, attr);
     else if (type === 'TEXT') result = this.replaceText([...elements], originAttr, sourceData, attr);
     else if (type === 'VECTOR') {
-      const { svg: source, imgSize } = sourceData;
-      const own = pickBesideDrawing(originAttr, source);
-      const former = idsOf(elements);
-      const pathOf = (element: SceneElement) =>
-        element.toPathData().clone().transform(getMatrixWithin(element, this.viewport));
-      // On the wizard's canvas, the drawing of another row may be there, which lacks outlines that the template has.
-      const noted = rememberNotes(originAttr.customData, () => {
-        const template = this.buildElement(originAttr)!;
-        this.tempLayer.addChild(template);
-        const path = pathOf(template);
-        template.destroy();
-        return path;
-      });
-      // The new drawing may take over the id, so the old one has to go first.
-      const records = this.recordsOf(elements, { texture: true });
-      if (former.length) this.removeElements(former);
-      let loaded: ElementRecord[] | undefined;
-      this.composing++;
-      try {
-        loaded = await this.loadResToViewport(
-          'svg',
-          { source, scale: scaleInBox(imgSize, box, attr) },
-          {
-            displayJSON: isSvgSameId ? { ...own, id: originAttr.id } : own,
-            needRecord: false,
-            ignoreUpdateZOrder: true,
-          },
-        );
-      } finally {
-        this.composing--;
-        if (!loaded?.length)
-          this.addDisplayToContainerByJSON(records, { createNewGroupTag: false, ignoreUpdateZOrder: true });
-      }
-      if (!loaded?.length) return [];
-      result = this.getViewportDisplayObjects(loaded.map(({ id }) => id!));
-      moveUnit(this.viewport, result, { x: box.x, y: box.y });
-      this.adjustDisplay(result, { sourceSize: imgSize, targetSize: box, ...attr });
-      this.turnAs(originAttr, result, sourceData.isAsSeen);
-      const notes = noted.outlines ? handOnNotes(noted, result.map(pathOf)) : [];
-      for (const [index, customData] of notes.entries()) Object.assign(result[index], { customData });
+      const id = isSvgSameId ? originAttr.id : undefined;
+      result = await this.replaceDrawing(elements, originAttr, sourceData, attr, id);
     }
     if (originAttr.zOrder !== undefined) for (const element of result) element.zOrder = originAttr.zOrder;
     this.transformer.updateGroupBounds();
     return result;
+  }
+
+  /** `id`: what the new drawing is called; without one, its elements get ids of their own. */
+  async replaceDrawing(
+    this: QCanvas,
+    elements: readonly SceneElement[],
+    originAttr: ElementRecord,
+    { svg: source, imgSize, isAsSeen }: ElementRecord,
+    attr: FitOptions,
+    id?: string,
+  ): Promise<SceneElement[]> {
+    const { groupBounds: box } = originAttr;
+    const own = pickBesideDrawing(originAttr, source);
+    const noted = this.notesOfTemplate(originAttr);
+    const drawing = { source, scale: scaleInBox(imgSize, box, attr) };
+    const result = await this.loadInPlaceOf(elements, drawing, id ? { ...own, id } : own);
+    if (!result.length) return [];
+    moveUnit(this.viewport, result, { x: box.x, y: box.y });
+    this.adjustDisplay(result, { sourceSize: imgSize, targetSize: box, ...attr });
+    this.turnAs(originAttr, result, isAsSeen);
+    const notes = noted.outlines
+      ? handOnNotes(
+          noted,
+          result.map(element => pathWithin(element, this.viewport)),
+        )
+      : [];
+    for (const [index, customData] of notes.entries()) Object.assign(result[index], { customData });
+    return result;
+  }
+
+  /** On the wizard's canvas, the drawing of another row may be there, which lacks outlines that the template has. */
+  notesOfTemplate(this: QCanvas, originAttr: ElementRecord): NotedPath {
+    return rememberNotes(originAttr.customData, () => {
+      const template = this.buildElement(originAttr)!;
+      this.tempLayer.addChild(template);
+      const path = pathWithin(template, this.viewport);
+      template.destroy();
+      return path;
+    });
+  }
+
+  /** The old elements go first, since the drawing may take over their id. They come back when it can't be read. */
+  async loadInPlaceOf(
+    this: QCanvas,
+    elements: readonly SceneElement[],
+    drawing: { source: unknown; scale: number },
+    displayJSON: ElementRecord,
+  ): Promise<SceneElement[]> {
+    const records = this.recordsOf(elements, { texture: true });
+    if (elements.length) this.removeElements(idsOf(elements));
+    let loaded: ElementRecord[] | undefined;
+    this.composing++;
+    try {
+      loaded = await this.loadResToViewport('svg', drawing, {
+        displayJSON,
+        needRecord: false,
+        ignoreUpdateZOrder: true,
+      });
+    } finally {
+      this.composing--;
+      if (!loaded?.length)
+        this.addDisplayToContainerByJSON(records, { createNewGroupTag: false, ignoreUpdateZOrder: true });
+    }
+    return loaded.length ? this.getViewportDisplayObjects(loaded.map(record => record.id!)) : [];
   }
 
   /** The old picture stays until the new one has arrived. */

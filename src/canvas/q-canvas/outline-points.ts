@@ -1,14 +1,22 @@
 import { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
+import { toPoints } from '@/geometry/points-and-rects';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { BitmapOutline, VectorOutline } from '@/workers/clients/outline';
 import type { SceneElement } from '../contracts';
 import { pictureOf } from '../formats/element-picture';
-import { getMatrixWithin } from '../model/element-transform';
+import { isBitmap } from './bitmap-masks';
 import type { ElementQuery } from './display-layer';
-import type { OutlineInfo } from './image-tools';
+import { pathWithin } from './element-placement';
 import { traceCanvas } from './outline-routines';
 import type { QCanvas } from './q-canvas';
-import { isBitmap, isClosed } from './outlines';
+import { isClosed } from './outlines';
+
+/** What an outline is made from, in the form that the polygon worker takes. */
+export interface OutlineInfo {
+  bitmapData?: BitmapOutline & { pathPointsList: PointLike[][] };
+  vectorData?: VectorOutline & { openPathPointsList: PointLike[][]; closePathPointsList: PointLike[][] };
+}
 
 /** Pixels for each millimetre of the pictures that are traced for a machine. */
 const SHOT_SCALE = 10;
@@ -42,7 +50,9 @@ export class OutlinePointsMixin {
     const bounds = this.getDisplaysBounds(elements);
     const canvas = await pictureOf(this, elements, { region: bounds, resolution: SHOT_SCALE });
     const dPath = await traceCanvas({ canvas });
-    const contours = [...new PathData().addString(dPath).iterateContoursAsPathData()].map(toPoints);
+    const contours = [...new PathData().addString(dPath).iterateContoursAsPathData()].map(contour =>
+      toPoints(contour.getPoints()),
+    );
     const bitmapScale = canvas.width / bounds.width;
     return { bitmapShot: { width: bounds.width, canvas }, pathPointsList: contours, bitmapScale, bounds, dPath };
   }
@@ -53,21 +63,14 @@ export class OutlinePointsMixin {
     offset: number,
   ): NonNullable<OutlineInfo['vectorData']> {
     const lists = { openPathPointsList: [] as PointLike[][], closePathPointsList: [] as PointLike[][] };
-    const placed = elements.map(element =>
-      element.toPathData().clone().transform(getMatrixWithin(element, this.viewport)),
-    );
+    const placed = elements.map(element => pathWithin(element, this.viewport));
     if (!offset) {
       const vectorDisplays = placed.map(path => ({ type: DISPLAY_TYPE.PATH, dPath: path.toString() }));
       return { ...lists, vectorDisplays };
     }
     for (const path of placed)
       for (const contour of path.iterateContoursAsPathData())
-        lists[isClosed(contour) ? 'closePathPointsList' : 'openPathPointsList'].push(toPoints(contour));
+        lists[isClosed(contour) ? 'closePathPointsList' : 'openPathPointsList'].push(toPoints(contour.getPoints()));
     return lists;
   }
-}
-
-function toPoints(contour: PathData): PointLike[] {
-  const flat = contour.getPoints();
-  return Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
 }

@@ -6,12 +6,26 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { OPERATION_TYPE } from '../enums';
 import { shownAmong } from '../grouping';
-import type { BitmapElement } from '../model/bitmap';
 import { getMatrixWithin } from '../model/element-transform';
 import { createDisplayByType } from '../model/kinds';
-import type { OutlineRequest } from './image-tools';
+import { isBitmap } from './bitmap-masks';
+import type { ElementQuery } from './display-layer';
 import { OutlinePathObject, unionPaths } from './outline-routines';
 import type { QCanvas } from './q-canvas';
+
+export interface OutlineRequest {
+  query?: ElementQuery;
+  dataSource?: string[];
+  /** Millimetres. */
+  offset: number;
+  join?: string;
+  cap?: string;
+  keepInner?: boolean;
+  dir?: ('inner' | 'external')[];
+  miter_limit?: number;
+  pathOrigin?: SceneElement[];
+  toSaveResult?: boolean;
+}
 
 export interface OutlineResult {
   outlinePath: string[];
@@ -20,7 +34,6 @@ export interface OutlineResult {
 }
 
 const isNothing = (path: string) => !path || path === 'M0,0';
-export const isBitmap = ({ type }: SceneElement) => type === DISPLAY_TYPE.BITMAP;
 const fillRuleOf = (element?: SceneElement) => (element as { fillRule?: PathFillRule } | undefined)?.fillRule;
 
 /** Closed lines at a distance around elements, or inside them. */
@@ -46,7 +59,7 @@ export class OutlineMixin {
   ): Promise<{ pathStrings: string[]; pathOrigin: SceneElement[]; hasBitmap: boolean; hasVector: boolean }> {
     const pathStrings: string[] = [];
     for (const element of elements) {
-      if (isBitmap(element)) await (element as SceneElement & BitmapElement).prepareOutlinePath();
+      if (isBitmap(element)) await element.prepareOutlinePath();
       const path = element.toPathData({ useOutline: true }).clone().transform(getMatrixWithin(element, this.viewport));
       pathStrings.push(path.toString());
     }

@@ -94,7 +94,6 @@ export class PointerEventsMixin {
       if (element && !this.selected.includes(element)) this.recordPenetrationEle = element;
       return false;
     }
-    this.singlePointerPress = true;
     this.pressingPointer = event.pointerId;
     if (!this.isDragMode) {
       if (this.usesSelectionFrame()) this.handleSelectModePointerDown(event);
@@ -121,7 +120,7 @@ export class PointerEventsMixin {
 
   /** A second finger means the view: what the first one has begun must not go on, nor leave anything behind. */
   endPressForPinch(this: QCanvas, event: ScenePointerEvent): void {
-    this.singlePointerPress = this.manualSelect = false;
+    this.manualSelect = false;
     this.pressingPointer = this.recordPenetrationEle = null;
     this.selector.done();
     this.transformer.endDrag();
@@ -259,7 +258,7 @@ export class PointerEventsMixin {
     if (hitBlank && this.isMultiSelectMode && clearSelectedWhenClickBlank && movement <= clickBlankClearMaxMovement)
       this.clearAllSelected();
     if (event.pointerId !== this.pressingPointer) return false;
-    const tapped = hitBlank && event.pointerType !== 'mouse' && this.singlePointerPress;
+    const tapped = hitBlank && event.pointerType !== 'mouse';
     if (tapped && !this.isMultiSelectMode) this.clearAllSelected();
     this.endPress(event, true);
     return true;

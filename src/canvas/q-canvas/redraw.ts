@@ -3,7 +3,7 @@ import type { ElementRecord, OperationRecord, SceneElement } from '../contracts'
 import { DISPLAY_CONTAINER, EDIT_MODE, SUB_EDIT_MODE } from '../enums';
 import type { DisplayStyle } from '../model/record';
 import type { SceneNode } from '../scene';
-import { elementsBeingEdited } from './display-layer';
+import { elementsBeingEdited, idsOf } from './display-layer';
 import type { QCanvas } from './q-canvas';
 
 export interface RedrawResult {
@@ -19,54 +19,61 @@ export function redrawFrom(
   isRedo: boolean,
   moved: OperationRecord,
 ): RedrawResult {
-  const { operationStack: stack } = canvas;
-  const present = new Map<string, SceneElement[]>();
-  for (const element of [...canvas.getInteractiveElements(), ...elementsBeingEdited(canvas)])
-    present.set(element.id, [...(present.get(element.id) ?? []), element]);
-  const texture = !!moved.effectData?.texture;
-  const target = stack.top;
+  const present = elementsById(canvas);
+  const target = canvas.operationStack.top;
   if (!target) return clearCanvas(canvas, [...present.keys()]);
+  const texture = !!moved.effectData?.texture;
+  const wanted = idsOfState(canvas, target) ?? new Set(present.keys());
+  const surplus = [...present.keys()].filter(id => !wanted.has(id));
+  const missing = [...wanted].filter(id => !present.has(id));
 
-  // Steps inside an element name no elements: those of the step below are still there.
-  const named = target.allIDs
-    ? target
-    : ([...stack.undoStack].reverse().find(step => step.allIDs) ?? stack.initOperation);
-  const missing = new Set(named?.allIDs ?? present.keys());
-  const surplus: string[] = [];
-  for (const id of present.keys()) if (!missing.delete(id)) surplus.push(id);
-  const removedRecords = surplus.flatMap(id => canvas.recordsOf(present.get(id)!, { texture }));
-  if (surplus.length) {
-    canvas.removeElements(surplus.flatMap(id => present.get(id)!));
+  const removed = surplus.flatMap(id => present.get(id)!);
+  const removedRecords = canvas.recordsOf(removed, { texture });
+  if (removed.length) {
+    canvas.removeElements(removed);
     canvas.updateEditMode(EDIT_MODE.SELECT);
   }
-
-  for (const id of changed) {
-    const elements = present.get(id)?.filter(({ destroyed }) => !destroyed) ?? [];
-    if (elements.length > 1) console.warn('find redundant elements', id);
-    const attributes = elements.length === 1 ? findAttributes(canvas, id) : undefined;
-    if (attributes) restore(canvas, elements[0], attributes, isRedo);
-  }
+  for (const id of changed) restoreSingle(canvas, id, present.get(id) ?? [], isRedo);
 
   canvas.layerMap = cloneDeep(target.layerData ?? {});
   canvas.groupMap = cloneDeep(target.groupData ?? {});
   const selectedTags = (isRedo ? moved.nextSelectedGroupTags : moved.prevSelectedGroupTags) ?? [];
-  const created = [...missing].flatMap(id => bringBack(canvas, id, moved));
+  const created = missing.flatMap(id => bringBack(canvas, id, moved));
   dropInvalid(canvas, created);
   applyOrder(canvas, target.zOrderImage ?? {});
 
   const selectedIds = (isRedo ? moved.nextSelectedIDs : moved.prevSelectedIDs) ?? [];
   canvas.executeSelect(canvas.getViewportDisplayObjects(selectedIds), selectedTags);
-  const touched = [...new Set([...created.map(({ id }) => id), ...changed])];
-  const selectedJSON = [...canvas.getMultiDisplayJSON(touched, { texture }), ...removedRecords];
+  const touched = [...new Set([...idsOf(created), ...changed])];
   canvas.reportChange(texture ? 'texture' : 'all', true, {
     fromTransformer: false,
-    selectedJSON,
+    selectedJSON: [...canvas.getMultiDisplayJSON(touched, { texture }), ...removedRecords],
   });
   return {
-    addEles: created.map(({ id }) => id),
+    addEles: idsOf(created),
     updateEles: [...changed].filter(id => !surplus.includes(id)),
     removeEles: surplus,
   };
+}
+
+function elementsById(canvas: QCanvas): Map<string, SceneElement[]> {
+  const present = new Map<string, SceneElement[]>();
+  for (const element of [...canvas.getInteractiveElements(), ...elementsBeingEdited(canvas)])
+    present.set(element.id, [...(present.get(element.id) ?? []), element]);
+  return present;
+}
+
+/** Steps inside an element name no elements: those of the step below are still there. */
+function idsOfState({ operationStack: stack }: QCanvas, target: OperationRecord): Set<string> | undefined {
+  if (target.allIDs) return target.allIDs;
+  return (stack.undoStack.findLast(step => step.allIDs) ?? stack.initOperation)?.allIDs;
+}
+
+function restoreSingle(canvas: QCanvas, id: string, elements: readonly SceneElement[], isRedo: boolean): void {
+  const [element, ...others] = elements.filter(({ destroyed }) => !destroyed);
+  if (others.length) console.warn('find redundant elements', id);
+  const attributes = element && !others.length ? findAttributes(canvas, id) : undefined;
+  if (attributes) restore(canvas, element, attributes, isRedo);
 }
 
 /** An element that isn't there any more, as it was in the state that is on top now. */

@@ -1,4 +1,5 @@
 import { clamp } from 'lodash-es';
+import type { PointLike } from '@/geometry/point';
 import { alignOffset, fitSizeTo, placeBoxAtPoint, type Size } from '@/geometry/sizes';
 import type { ElementRecord, SceneElement } from '../contracts';
 import '../formats/load-bitmap';
@@ -8,10 +9,34 @@ import { ascending } from '../grouping';
 import { getMatrixWithin } from '../model/element-transform';
 import { TextElement } from '../model/text/text-element';
 import type { SceneNode } from '../scene';
-import { interactiveParts } from './display-layer';
-import type { LoadOptions, PlaceOptions } from './image-tools';
+import { type ElementQuery, interactiveParts } from './display-layer';
 import type { QCanvas } from './q-canvas';
 import { moveUnit, sizeUnit } from './unit-geometry';
+
+export interface PlaceOptions {
+  query?: ElementQuery;
+  width?: number;
+  height?: number;
+  fitSize?: { width?: number; height?: number };
+  /** Shrinks what is larger than the work area, and enlarges nothing. */
+  fitToViewPort?: boolean;
+  fitViewportRatio?: number;
+  offsetX?: number | string;
+  offsetY?: number | string;
+  alignMode?: string;
+  /** Gives the offsets once the elements have their size. */
+  findPlace?(canvas: QCanvas, elements: readonly SceneElement[]): Pick<PlaceOptions, 'offsetX' | 'offsetY'>;
+  /** What has room in the work area lies within it, wherever the place is. */
+  staysInside?: boolean;
+  needRecord?: boolean;
+}
+
+export interface LoadOptions extends PlaceOptions {
+  beforePlace?(found: { lossFonts?: unknown }): Promise<void>;
+  displayJSON?: ElementRecord;
+  resourceOrigin?: string;
+  ignoreUpdateZOrder?: boolean;
+}
 
 /** What has been read from a file: the name of its loader, and what that one takes. */
 export interface EditorResource {
@@ -30,7 +55,7 @@ export class ResourceLoadingMixin {
   ): Promise<ElementRecord[]> {
     this.finishCurMode();
     const { result, lossFonts } = await loadResource(loaderName, this.asShownHere(resource));
-    const elements = takeParts(result!);
+    const elements = takeParts(result);
     if (!elements.length) {
       this.clearSelected();
       return [];
@@ -53,7 +78,7 @@ export class ResourceLoadingMixin {
       for (const { sourceData, options = {} } of list) {
         const { name, data } = sourceData as EditorResource;
         const { result, lossFonts } = await loadResource(name, this.asShownHere(data));
-        const elements = takeParts(result!);
+        const elements = takeParts(result);
         await options.beforePlace?.({ lossFonts });
         if (elements.length) this.addLoaded(elements, data, options);
         loaded.push(elements);
@@ -112,46 +137,50 @@ export class ResourceLoadingMixin {
 
   /** Sizes and moves elements as one. Sizes keep the proportions; places count from the usable part of the work area. */
   placeDisplay(this: QCanvas, options: PlaceOptions = {}): void {
-    const { viewport } = this;
     const elements = this.getViewportDisplayObjects(options.query ?? 'selected');
     if (!elements.length) return;
-    const content = { width: viewport.worldContentWidth, height: viewport.worldContentHeight };
-    const before = this.getDisplaysBounds(elements);
-    const size = findSize(before, content, options);
-    if (Math.abs(size.width - before.width) > 1e-6 || Math.abs(size.height - before.height) > 1e-6) {
-      const longer = size.width >= size.height ? { width: size.width } : { height: size.height };
-      sizeUnit(viewport, elements, { ...longer, lockAspectRatio: true });
-      for (const element of elements) {
-        element.transformUpdate?.();
-        element.transformCommit?.('scale');
-      }
-    }
+    this.sizeDisplay(elements, options);
     const { offsetX, offsetY } = options.findPlace?.(this, elements) ?? options;
-    const { alignMode = 'leftTop' } = options;
-    if (offsetX !== undefined || offsetY !== undefined) {
-      const { x, y, width, height } = this.getDisplaysBounds(elements);
-      const { left, top } = viewport.worldPadding;
-      const point = {
-        x: findOffset(offsetX, content.width, width, x - left) + left,
-        y: findOffset(offsetY, content.height, height, y - top) + top,
-      };
-      // Words name a place for the box itself; only numbers can be where its centre or another corner goes.
-      const corner = placeBoxAtPoint({ width, height, alignMode, point });
-      const place = {
-        x: typeof offsetX === 'string' ? point.x : corner.x,
-        y: typeof offsetY === 'string' ? point.y : corner.y,
-      };
-      const hasRoom = width <= content.width && height <= content.height;
-      if (options.fitToViewPort || (options.staysInside && hasRoom))
-        Object.assign(place, {
-          x: left + clamp(place.x - left, 0, Math.max(content.width - width, 0)),
-          y: top + clamp(place.y - top, 0, Math.max(content.height - height, 0)),
-        });
-      moveUnit(viewport, elements, place);
-    }
+    if (offsetX !== undefined || offsetY !== undefined)
+      moveUnit(this.viewport, elements, this.findCorner(elements, { ...options, offsetX, offsetY }));
     if (elements.some(element => this.selected.includes(element))) this.transformer.updateGroupBounds();
     if (options.needRecord ?? true) this.reportCommit({ type: 'matrix', displays: elements });
     this.reportSelection();
+  }
+
+  sizeDisplay(this: QCanvas, elements: SceneElement[], options: PlaceOptions): void {
+    const before = this.getDisplaysBounds(elements);
+    const { width, height } = findSize(before, contentOf(this), options);
+    if (Math.abs(width - before.width) <= 1e-6 && Math.abs(height - before.height) <= 1e-6) return;
+    sizeUnit(this.viewport, elements, { ...(width >= height ? { width } : { height }), lockAspectRatio: true });
+    for (const element of elements) {
+      element.transformUpdate?.();
+      element.transformCommit?.('scale');
+    }
+  }
+
+  /** Where the top-left corner of the elements' box goes. */
+  findCorner(this: QCanvas, elements: readonly SceneElement[], options: PlaceOptions): PointLike {
+    const { offsetX, offsetY, alignMode = 'leftTop', fitToViewPort, staysInside } = options;
+    const { x, y, width, height } = this.getDisplaysBounds(elements);
+    const { left, top } = this.viewport.worldPadding;
+    const content = contentOf(this);
+    const point = {
+      x: findOffset(offsetX, content.width, width, x - left) + left,
+      y: findOffset(offsetY, content.height, height, y - top) + top,
+    };
+    // Words name a place for the box itself; only numbers can be where its centre or another corner goes.
+    const aligned = placeBoxAtPoint({ width, height, alignMode, point });
+    const corner = {
+      x: typeof offsetX === 'string' ? point.x : aligned.x,
+      y: typeof offsetY === 'string' ? point.y : aligned.y,
+    };
+    const hasRoom = width <= content.width && height <= content.height;
+    if (!fitToViewPort && !(staysInside && hasRoom)) return corner;
+    return {
+      x: left + clamp(corner.x - left, 0, Math.max(content.width - width, 0)),
+      y: top + clamp(corner.y - top, 0, Math.max(content.height - height, 0)),
+    };
   }
 
   /** The first canvas of a template, as one group. One step. */
@@ -204,6 +233,12 @@ function takeParts(root: SceneNode): SceneElement[] {
   root.destroy({ children: true });
   return parts;
 }
+
+/** The usable part of the work area. */
+const contentOf = ({ viewport }: QCanvas): Size => ({
+  width: viewport.worldContentWidth,
+  height: viewport.worldContentHeight,
+});
 
 function findSize(current: Size, content: Size, options: PlaceOptions): Size {
   const { fitSize, fitToViewPort = false, fitViewportRatio = 1 } = options;

@@ -1,10 +1,10 @@
+import { partition } from 'lodash-es';
 import type { PointLike } from '@/geometry/point';
 import type { ElementRecord, InteractiveElementOptions, SceneElement } from '../contracts';
 import { EDIT_MODE, HANDLE_MODE, SUB_EDIT_MODE, VectorModel } from '../enums';
-import { byGroupTag, descending, isGroupTag } from '../grouping';
+import { byGroupTag, defaultGroupEntry, descending, isGroupTag } from '../grouping';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
-import { BitmapBrushTools } from '../tools/brushes';
 
 /** A selection frame narrower than this, in screen pixels, is a click: it takes the topmost element only. */
 const CLICK_FRAME_SIZE = 5;
@@ -142,27 +142,23 @@ export class SelectionMixin {
 
   selectAll(this: QCanvas, { includeLock = false, includeHidden = false } = {}): void {
     const mode = this.modeManager.curSubEditMode;
-    if (mode) {
-      const drawing = this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR && mode.curPlugin?.model === VectorModel.ADD;
-      if (!drawing && mode.selectAll) {
-        mode.selectAll();
-        return;
-      }
-      if (drawing) return;
+    // The pen has nothing to select.
+    if (this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR && mode?.curPlugin?.model === VectorModel.ADD) return;
+    if (mode?.selectAll) {
+      mode.selectAll();
+      return;
     }
-    const allowed = ({ visible, enableTransform }: { visible: boolean; enableTransform: boolean }) =>
+    const isAllowed = ({ visible, enableTransform }: { visible: boolean; enableTransform: boolean }) =>
       (visible || includeHidden) && (enableTransform || includeLock);
-    const targets = byGroupTag(this.getSelectionActiveTargets());
-    const single: SceneElement[] = [];
-    const grouped: SceneElement[] = [];
-    const tags: string[] = [];
-    for (const [tag, members] of targets)
-      if (!isGroupTag(tag)) single.push(...members.filter(allowed));
-      else if (allowed(this.groupMap[tag] ?? { visible: true, enableTransform: true }) && members.some(allowed)) {
-        tags.push(tag);
-        grouped.push(...members);
-      }
-    this.executeSelect([...single, ...grouped], tags);
+    const [groups, others] = partition([...byGroupTag(this.getSelectionActiveTargets())], ([tag]) => isGroupTag(tag));
+    // Whoever selects a group has all its members, also those that are hidden or locked themselves.
+    const chosen = groups.filter(
+      ([tag, members]) => isAllowed(this.groupMap[tag] ?? defaultGroupEntry(tag)) && members.some(isAllowed),
+    );
+    this.executeSelect(
+      [...others.flatMap(([, members]) => members.filter(isAllowed)), ...chosen.flatMap(([, members]) => members)],
+      chosen.map(([tag]) => tag),
+    );
   }
 
   /** The elements that may be selected now. */
@@ -213,47 +209,4 @@ export class SelectionMixin {
     const { transformer } = this;
     transformer.changeMode(this.isEnableTransform() ? transformer.defaultHandleMode : HANDLE_MODE.lock);
   }
-
-  /** The background picture between two points, cut to what is painted, or null. */
-  getSelectAreaViewport(this: QCanvas, { start, end }: { start: PointLike; end: PointLike }): HTMLCanvasElement | null {
-    const sameColumn = Math.round(start.x) === Math.round(end.x);
-    const sameRow = Math.round(start.y) === Math.round(end.y);
-    if (sameColumn && sameRow) return null;
-    const canvas = this.takeBackgroundPicture();
-    const ctx = canvas.getContext('2d')!;
-    const brush = new BitmapBrushTools();
-    brush.setOptions({ canvas, ctx });
-    const min = { x: Math.min(start.x, end.x), y: Math.min(start.y, end.y) };
-    const max = { x: Math.max(start.x, end.x), y: Math.max(start.y, end.y) };
-    brush.clip({
-      minLocalPoint: min,
-      rtLocalPoint: { x: max.x, y: min.y },
-      maxLocalPoint: max,
-      lbLocalPoint: { x: min.x, y: max.y },
-    });
-    return canvas.width && canvas.height ? cropToContent(canvas) : null;
-  }
-}
-
-function cropToContent(canvas: HTMLCanvasElement): HTMLCanvasElement | null {
-  const { width, height } = canvas;
-  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
-  let left = width;
-  let top = height;
-  let right = -1;
-  let bottom = -1;
-  for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++)
-      if (data[(y * width + x) * 4 + 3]) {
-        left = Math.min(left, x);
-        right = Math.max(right, x);
-        top = Math.min(top, y);
-        bottom = y;
-      }
-  if (right < 0) return null;
-  const cropped = document.createElement('canvas');
-  cropped.width = right - left + 1;
-  cropped.height = bottom - top + 1;
-  cropped.getContext('2d')!.drawImage(canvas, -left, -top);
-  return cropped;
 }

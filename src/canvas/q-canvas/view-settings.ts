@@ -1,4 +1,3 @@
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT } from '../enums';
 import type { AppConfig } from './canvas-app';
 import type { CanvasOptions, PointerInteractionConfig } from './options';
 import type { QCanvas } from './q-canvas';
@@ -64,20 +63,6 @@ export class ViewSettingsMixin {
   /** Lets the user pick a point of the work area; the answer ends it. */
   setupAssistantEle(this: QCanvas, options: Record<string, unknown> = {}): (confirm?: boolean) => void {
     return this.viewport.setupAssistantEle({ gridInstance: this.gridPlugin.gridInstance, ...options });
-  }
-
-  /** A notice to the plug-ins around an operation that replaces elements. */
-  sendOperationMessage(
-    this: QCanvas,
-    type: string,
-    data: { addIDs: string[]; removeIDs: string[] },
-    phase: 'before' | 'after',
-    actionTag?: string | null,
-  ): void {
-    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
-      eventName: CANVAS_EVENT.OPERATION_EXEC,
-      data: { type, data, phase, actionTag },
-    });
   }
 }
 

@@ -1,5 +1,5 @@
 import type { PointLike } from '@/geometry/point';
-import type { OutlineInfo } from '@/canvas/q-canvas/image-tools';
+import type { OutlineInfo } from '@/canvas/q-canvas/outline-points';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import type { ColourPath, Pixels, PotraceOptions } from '@/workers/clients/tracing';

@@ -1,4 +1,4 @@
-import type { PlaceOptions } from '@/canvas/q-canvas/image-tools';
+import type { PlaceOptions } from '@/canvas/q-canvas/resource-loading';
 import type { EditorResource } from '@/io/import/editor-resource';
 
 export type ImportRequest = PlaceOptions;
