@@ -5,7 +5,7 @@ import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { TOO_LARGE } from '@/protocol/file-requests';
 import { composeImages, copyResized, cropImage, savePixels, zoomImage } from './images';
-import { limitSize, optimizeImage } from './optimize-image';
+import { optimizeImage } from './optimize-image';
 
 vi.mock(import('node:os'), async original => {
   const os = await original();
@@ -68,13 +68,6 @@ const tiff = (width: number, height: number, colour: number[], kinds: number[], 
 };
 
 describe('optimising a picture', () => {
-  it.each([
-    [5000, 5000, { width: 4000, height: 4000 }],
-    [20_000, 100, { width: 16_384, height: 81 }],
-    [300, 200, { width: 300, height: 200 }],
-    [100_000, 1000, { width: 16_384, height: 163 }],
-  ])('limits %i × %i', (width, height, limited) => expect(limitSize(width, height)).toEqual(limited));
-
   it('keeps a spot colour out of the picture and hands it out', async () => {
     writeFileSync(at('a.tif'), tiff(20, 10, [200, 100, 50, 10], [0]));
     const result = await optimizeImage(at('a.tif'), {

@@ -1,25 +1,8 @@
 import { totalmem } from 'node:os';
 import type { Metadata, Sharp } from 'sharp';
 import { TOO_LARGE, type OptimizedImage, type OptimizeRequest } from '@/protocol/file-requests';
+import { limitSize, MAX_AREA } from '@/protocol/picture-size';
 import { loadSharp } from './images';
-
-const MAX_AREA = 16e6;
-const MAX_SIDE = 16384;
-
-/** The largest size within both limits that keeps the proportions. */
-export const limitSize = (width: number, height: number, maxArea = MAX_AREA, maxSide = MAX_SIDE) => {
-  const scale = (factor: number) => {
-    width = Math.max(1, Math.floor(width * factor));
-    height = Math.max(1, Math.floor(height * factor));
-  };
-  const area = width * height;
-  if (area > maxArea) {
-    console.log('[ area ] >', area);
-    scale(Math.sqrt(maxArea / area));
-  }
-  if (width > maxSide || height > maxSide) scale(Math.min(maxSide / width, maxSide / height));
-  return { width, height };
-};
 
 const readExif = async (block: Buffer | undefined): Promise<Record<string, unknown>> => {
   if (!block) return {};
@@ -101,12 +84,13 @@ const extractChannels = async (path: string, metadata: Metadata, width: number, 
 /** Brings a picture of the user's to a size that the canvas can hold, without losing quality elsewhere. */
 export const optimizeImage = async (path: string, request: OptimizeRequest): Promise<OptimizedImage> => {
   const sharp = await loadSharp();
-  const { maxArea, maxSideLength, includeTiffChannels = [], tiffChannels } = request;
+  const { maxArea = MAX_AREA, maxSideLength, includeTiffChannels = [], tiffChannels } = request;
   const source = sharp(path, options);
   const metadata = await source.metadata();
   const { format } = metadata;
   const { width: oWidth, height: oHeight } = metadata.autoOrient;
-  const { width } = limitSize(oWidth, oHeight, maxArea, maxSideLength);
+  if (oWidth * oHeight > maxArea) console.log('[ area ] >', oWidth * oHeight);
+  const { width } = limitSize({ width: oWidth, height: oHeight }, { maxArea, maxSideLength });
   const isTiff = ['tiff', 'tif'].includes(format);
   const spots = isTiff ? (tiffChannels?.extraChannelNames ?? []) : [];
 

@@ -9,31 +9,18 @@ import { readFileToBuffer } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getBridge } from '@/platform/get-bridge';
 import { TOO_LARGE } from '@/protocol/file-requests';
+import { limitSize, MAX_AREA, MAX_SIDE_LENGTH } from '@/protocol/picture-size';
 import { readTiffFileChannels } from './tiff-channels';
 
-const DEFAULT_AREA = 16e6;
-/** Pixels. */
-const globalLoaderConfig = { maxSideLength: 16384, maxArea: DEFAULT_AREA };
+const globalLoaderConfig = { maxSideLength: MAX_SIDE_LENGTH, maxArea: MAX_AREA };
 const DENSITY = 72;
 /** The ink that a garment printer lays under the colours. */
 const SPOT_CHANNELS = ['W1'];
 
 /** A machine that prints finer lets larger pictures in; without an area, the usual limit holds again. */
 export function setGlobalLoaderConfig({ maxArea }: { maxArea?: number | null } = {}): void {
-  if (maxArea === undefined || maxArea === null) globalLoaderConfig.maxArea = DEFAULT_AREA;
+  if (maxArea === undefined || maxArea === null) globalLoaderConfig.maxArea = MAX_AREA;
   else if (Number.isFinite(maxArea) && maxArea > 0) globalLoaderConfig.maxArea = maxArea;
-}
-
-/** The largest size within the limits. */
-export function limitSize({ width, height }: { width: number; height: number }) {
-  const { maxArea, maxSideLength } = globalLoaderConfig;
-  const scale = (factor: number) => {
-    width = Math.max(1, Math.floor(width * factor));
-    height = Math.max(1, Math.floor(height * factor));
-  };
-  if (width * height > maxArea) scale(Math.sqrt(maxArea / (width * height)));
-  if (Math.max(width, height) > maxSideLength) scale(maxSideLength / Math.max(width, height));
-  return { width, height };
 }
 
 const toMillimetres = (pixels: number, density: number) => (pixels / density) * 25.4;
@@ -91,7 +78,7 @@ async function loadByPage(file: File | string): Promise<BitmapResource> {
   const blob = new Blob([await readFileToBuffer(file)], { type: TYPES[extension] ?? `image/${extension}` });
   const image = await loadPicture(blob);
   const { naturalWidth, naturalHeight } = image;
-  const size = limitSize({ width: naturalWidth, height: naturalHeight });
+  const size = limitSize({ width: naturalWidth, height: naturalHeight }, globalLoaderConfig);
   let picture: Pick<BitmapResource, 'source' | 'file'> = { source: image, file: blob };
   if (size.width !== naturalWidth || size.height !== naturalHeight) {
     const source = createSurface(size.width, size.height);
