@@ -4,7 +4,6 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { JsonStore } from './json-store';
 import { paths } from './paths';
-import { dropScriptNotes } from './shell/drop-script-notes';
 import { findBrowser } from './shell/find-browser';
 import { launchBrowser, type RunningBrowser } from './shell/launch-browser';
 import { profileIsFree, showLife } from './shell/profile-is-free';
@@ -61,7 +60,6 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
   const lasting = `${paths.userData}/browser`;
   const startFailure = (await findStartFailure()) ?? (await profileIsFree(lasting).catch((error: unknown) => error));
   const profile = startFailure ? passingProfile() : lasting;
-  await dropScriptNotes(profile);
   const browser = launchBrowser({
     executable,
     port,
