@@ -14,6 +14,9 @@ it('reads and writes what the browser does', () => {
   expect([isSound, records.length, writeLog(records)]).toEqual([true, 1, MANIFEST]);
   const long = filled(10, 100_000, 0, 32_750, 5);
   expect(readLog(writeLog(long))).toEqual({ records: long, isSound: true });
+  // Of the second one only the head finds room in the first block.
+  const atTheEdge = filled(32_768 - 2 * 7, 5);
+  expect(readLog(writeLog(atTheEdge))).toEqual({ records: atTheEdge, isSound: true });
 });
 
 it.each([

@@ -60,25 +60,38 @@ export function readLog(log: Buffer): { records: Buffer[]; isSound: boolean } {
   return { records, isSound: isSound && pieces.length === 0 && start >= log.length };
 }
 
+function placeOf(isFirst: boolean, isLast: boolean): number {
+  if (isFirst && isLast) return PLACE.whole;
+  if (isFirst) return PLACE.first;
+  return isLast ? PLACE.last : PLACE.middle;
+}
+
+function toPiece(content: Buffer, place: number): Buffer {
+  const piece = Buffer.concat([Buffer.alloc(HEAD), content]);
+  piece.writeUInt16LE(content.length, 4);
+  piece[6] = place;
+  piece.writeUInt32LE(checksumOf(piece.subarray(6)));
+  return piece;
+}
+
 export function writeLog(records: Buffer[]): Buffer {
   const parts: Buffer[] = [];
-  let size = 0;
-  const add = (part: Buffer) => (size += parts[parts.push(part) - 1].length);
+  /** In the block that is being filled. */
+  let room = BLOCK;
+  const add = (part: Buffer) => {
+    parts.push(part);
+    room = room - part.length || BLOCK;
+  };
   for (const record of records) {
-    let done = 0;
+    let rest = record;
+    let isFirst = true;
     do {
-      if (BLOCK - (size % BLOCK) < HEAD) add(Buffer.alloc(BLOCK - (size % BLOCK)));
-      const piece = record.subarray(done, done + BLOCK - (size % BLOCK) - HEAD);
-      const isLast = done + piece.length === record.length;
-      const place = done === 0 ? (isLast ? PLACE.whole : PLACE.first) : isLast ? PLACE.last : PLACE.middle;
-      const head = Buffer.alloc(HEAD);
-      head.writeUInt16LE(piece.length, 4);
-      head[6] = place;
-      head.writeUInt32LE(checksumOf(Buffer.concat([head.subarray(6), piece])));
-      add(head);
-      add(piece);
-      done += piece.length;
-    } while (done < record.length);
+      if (room < HEAD) add(Buffer.alloc(room));
+      const content = rest.subarray(0, room - HEAD);
+      rest = rest.subarray(content.length);
+      add(toPiece(content, placeOf(isFirst, rest.length === 0)));
+      isFirst = false;
+    } while (rest.length > 0);
   }
   return Buffer.concat(parts);
 }
