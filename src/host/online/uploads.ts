@@ -1,6 +1,7 @@
 import type { Checkpoint } from 'ali-oss';
 import type { StorageConfig, UploadAnswer, UploadRequest } from '@/protocol/services';
 import { readResource } from './resource-content';
+import { SilenceLimit } from './silence-limit';
 
 type Content = UploadRequest & { data: Uint8Array<ArrayBuffer> };
 /** Gives the object's address. `onLife` hears that it goes on, `onAbort` gets the function that ends it. */
@@ -71,19 +72,14 @@ const LONGEST_SILENCE = 60_000;
 
 function uploadWatched(upload: Upload, request: Content): Promise<string> {
   return new Promise((resolve, reject) => {
-    const expire = () => {
+    const silence = new SilenceLimit(LONGEST_SILENCE, () => {
       running.get(request.id)?.();
       reject(new Error('The upload has met with a timeout.'));
-    };
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const wait = () => {
-      clearTimeout(timer);
-      timer = setTimeout(expire, LONGEST_SILENCE);
-    };
-    wait();
-    upload(request, wait, abort => running.set(request.id, abort))
+    });
+    const onLife = () => silence.noteSign();
+    upload(request, onLife, abort => running.set(request.id, abort))
       .then(resolve, reject)
-      .finally(() => clearTimeout(timer));
+      .finally(() => silence.end());
   });
 }
 
