@@ -49,24 +49,28 @@ const open = (url: string, signal: AbortSignal, way: Way): Promise<IncomingMessa
     request.on('error', reject);
   });
 
-interface Running {
-  promise: Promise<string>;
-  url: string;
+/** A transfer, and whoever follows it. */
+interface Transfer {
   listeners: Set<NonNullable<DownloadSettings['onProgress']>>;
   abort: AbortController;
+}
+
+interface Running extends Transfer {
+  url: string;
+  promise: Promise<string>;
   waiting: number;
 }
 
 /** Downloads by destination: a second request for the same file joins the first. */
 const running = new Map<string, Running>();
 
-const transfer = async (url: string, path: string, task: Running, way: Way): Promise<string> => {
+const transfer = async (url: string, path: string, { listeners, abort }: Transfer, way: Way): Promise<string> => {
   const part = `${path}.part`;
   await mkdir(dirname(path), { recursive: true });
   console.log('start download file', url);
-  const idle = setTimeout(() => task.abort.abort(new Error('请求超时')), way.idleLimit);
+  const idle = setTimeout(() => abort.abort(new Error('请求超时')), way.idleLimit);
   try {
-    const response = await open(url, task.abort.signal, way);
+    const response = await open(url, abort.signal, way);
     const total = Number(response.headers['content-length']) || 0;
     let loaded = 0;
     const count = new Transform({
@@ -74,18 +78,18 @@ const transfer = async (url: string, path: string, task: Running, way: Way): Pro
         loaded += chunk.length;
         if (loaded > LARGEST) return done(new Error('The file is too large.'));
         idle.refresh();
-        task.listeners.forEach(listener => listener(total ? loaded / total : 0, { loaded, total }));
+        listeners.forEach(listener => listener(total ? loaded / total : 0, { loaded, total }));
         done(null, chunk);
       },
     });
-    await pipeline(response, count, createWriteStream(part, { flush: true }), { signal: task.abort.signal });
+    await pipeline(response, count, createWriteStream(part, { flush: true }), { signal: abort.signal });
     if (total && loaded !== total) throw new Error(`Only ${loaded} of ${total} bytes arrived.`);
     await renameWhenFree(part, path);
     console.log('end download file', url);
     return path;
   } catch (error) {
     await rm(part, { force: true });
-    const cause = task.abort.signal.aborted ? task.abort.signal.reason : error;
+    const cause = abort.signal.aborted ? abort.signal.reason : error;
     console.error('文件下载失败', url, cause);
     throw cause;
   } finally {
@@ -94,60 +98,61 @@ const transfer = async (url: string, path: string, task: Running, way: Way): Pro
 };
 
 const start = (url: string, path: string, way: Way): Running => {
-  const task = { url, listeners: new Set(), abort: new AbortController(), waiting: 0 } as Running;
-  running.set(path, task);
-  task.promise = transfer(url, path, task, way).finally(() => {
+  const begun: Transfer = { listeners: new Set(), abort: new AbortController() };
+  const promise = transfer(url, path, begun, way).finally(() => {
     if (running.get(path) === task) running.delete(path);
   });
-  task.promise.catch(() => {});
+  promise.catch(() => {});
+  const task: Running = { ...begun, url, promise, waiting: 0 };
+  running.set(path, task);
   return task;
 };
 
-/** Brings a file here. It appears at its path only when it is whole; a file that exists is taken as it is. */
-export const download = async (url: string, path: string, settings: DownloadSettings = {}): Promise<string> => {
-  const { onProgress, signal, timeout = 0, replace = false } = settings;
-  const { redirects = 0, idleLimit = IDLE_LIMIT, accepts = () => true } = settings;
-  let task = running.get(path);
-  if (task && (task.url !== url || task.abort.signal.aborted)) {
-    await task.promise.catch(() => {});
-    return download(url, path, settings);
-  }
-  if (!task) {
-    const exists =
-      !replace &&
-      (await stat(path).then(
-        () => true,
-        () => false,
-      ));
-    if (exists) return path;
-    task = running.get(path) ?? start(url, path, { redirects, idleLimit, accepts });
-  }
-  const shared = task;
-  if (onProgress) shared.listeners.add(onProgress);
-  shared.waiting++;
-
+/** Until the transfer has ended, or this caller doesn't wait any more. It goes on for others who still do. */
+const waitFor = async (task: Running, path: string, settings: DownloadSettings): Promise<string> => {
+  const { onProgress, signal, timeout = 0 } = settings;
   let timer: NodeJS.Timeout | undefined;
   let cancel = () => {};
   const left = new Promise<never>((_, reject) => {
-    const leave = (text: string) => reject(new Error(`${text} ${path} ${url}`));
+    const leave = (text: string) => reject(new Error(`${text} ${path} ${task.url}`));
     cancel = () => leave('Download cancelled');
     if (timeout > 0) timer = setTimeout(() => leave('Download timeout'), timeout);
     if (signal?.aborted) cancel();
     signal?.addEventListener('abort', cancel);
   });
+  if (onProgress) task.listeners.add(onProgress);
+  task.waiting++;
   try {
-    return await Promise.race([shared.promise, left]);
+    return await Promise.race([task.promise, left]);
   } catch (error) {
-    // The transfer goes on for others who still wait for it.
-    if (shared.waiting === 1) {
-      shared.abort.abort(error);
-      await shared.promise.catch(() => {});
+    if (task.waiting === 1) {
+      task.abort.abort(error);
+      await task.promise.catch(() => {});
     }
     throw error;
   } finally {
-    shared.waiting--;
-    if (onProgress) shared.listeners.delete(onProgress);
+    task.waiting--;
+    if (onProgress) task.listeners.delete(onProgress);
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);
   }
+};
+
+const isThere = (path: string) =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
+
+/** Brings a file here. It appears at its path only when it is whole; a file that exists is taken as it is. */
+export const download = async (url: string, path: string, settings: DownloadSettings = {}): Promise<string> => {
+  const { replace = false, redirects = 0, idleLimit = IDLE_LIMIT, accepts = () => true } = settings;
+  const known = running.get(path);
+  if (known && (known.url !== url || known.abort.signal.aborted)) {
+    await known.promise.catch(() => {});
+    return download(url, path, settings);
+  }
+  if (!known && !replace && (await isThere(path))) return path;
+  const task = running.get(path) ?? start(url, path, { redirects, idleLimit, accepts });
+  return waitFor(task, path, settings);
 };
