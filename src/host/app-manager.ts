@@ -9,7 +9,7 @@ import { DeveloperPages } from './developer-pages';
 import { endProcess } from './end-process';
 import { dataFolder, setDataFolder } from './files/data-paths';
 import { exists } from './files/exists';
-import { fontFolders } from './files/system';
+import { fontFolders } from './files/system-fonts';
 import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
 import { keepAwake } from './keep-awake';

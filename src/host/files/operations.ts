@@ -14,15 +14,17 @@ import { exists } from './exists';
 import { calculateMd5 } from './file-hash';
 import { copy, emptyFolder, keepName, listDeep, remove } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
-import { request, upload } from './http-client';
+import { request } from './http-client';
 import { composeImages, copyResized, cropImage, imageSize, savePixels, zoomImage } from './images';
 import { packageLogs } from './log-package';
 import { optimizeImage } from './optimize-image';
 import { optimizeSvg } from './optimize-svg';
 import { renameWhenFree } from './rename-when-free';
-import { diskInfo, fontPaths, systemInfo } from './system';
+import { diskInfo, systemInfo } from './system';
+import { fontPaths } from './system-fonts';
 import { cancellable, cancelTransfer } from './transfers';
 import { downloadVerified } from './verified-download';
+import { upload } from './upload-file';
 import { append, write } from './write-file';
 
 type Operations = {

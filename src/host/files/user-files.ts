@@ -7,7 +7,7 @@ import type { RequestContext } from '../request-server';
 import { dataFolder, holds } from './data-paths';
 import { FilesCrew } from './files-process';
 import { SilentDrives } from './silent-drives';
-import { fontFolders } from './system';
+import { fontFolders } from './system-fonts';
 
 type Operation = keyof HostOperations;
 
