@@ -6,6 +6,8 @@ type Page = Pick<RequestContext, 'viewId' | 'onGone'>;
 export class Speakers {
   private readonly heard = new Map<string, Set<Page>>();
   private readonly pages = new WeakSet<Page>();
+  /** Open connections that nobody used when this was asked the last time. */
+  private silent = new Set<string>();
 
   hear(connectIdentity: string, page: Page): void {
     this.heard.set(connectIdentity, (this.heard.get(connectIdentity) ?? new Set()).add(page));
@@ -27,8 +29,7 @@ export class Speakers {
     return Boolean(this.heard.get(connectIdentity)?.size);
   }
 
-  private silent = new Set<string>();
-  /** Those of the open connections that nobody has used since this was asked the last time. */
+  /** Those that nobody has used since this was asked the last time. */
   findUnused(open: readonly string[]): string[] {
     const before = this.silent;
     this.silent = new Set(open.filter(id => !this.isAnyLeft(id)));

@@ -1,7 +1,6 @@
 import { createServer as createHttpServer } from 'node:http';
 import { createServer, type Server, type Socket } from 'node:net';
-import type { GreetingAnswer } from './multicast-discoverer';
-import { readAnswer } from './multicast-discoverer';
+import { type GreetingAnswer, readAnswer } from './multicast-discoverer';
 
 const TCP_PORT = 20_001;
 const HTTP_PORT = 20_002;

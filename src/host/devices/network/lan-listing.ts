@@ -3,8 +3,7 @@ import { USB_NET_DEVICE_IPS } from '@/protocol/device-address';
 import { ProcessBasic } from '../processes/process-basic';
 import { TaskQueue } from '../task-queue';
 import type { GreetingAnswer } from './multicast-discoverer';
-import type { DeviceInfo } from './fetch-device-info';
-import { MACHINE_PORT } from './fetch-device-info';
+import { type DeviceInfo, MACHINE_PORT } from './fetch-device-info';
 import { answersOnPort, buildSweepList } from './ports';
 
 const PROBES_AT_ONCE = 50;

@@ -15,6 +15,8 @@ class SocketTimeoutError extends Error {
 /** A machine's socket that notices when the machine falls silent. */
 export class SocketService {
   socket!: WebSocket;
+  /** What we closed it with; a socket that is torn down doesn't know. */
+  closedWith: { code: number; reason: string } | undefined;
   private line?: Socket;
   /** It was asked whether it is there, and hasn't answered yet. */
   private isInDoubt = false;
@@ -106,7 +108,4 @@ export class SocketService {
   leave(): void {
     this.line?.resetAndDestroy();
   }
-
-  /** What we closed it with; a socket that is torn down doesn't know. */
-  closedWith: { code: number; reason: string } | undefined;
 }

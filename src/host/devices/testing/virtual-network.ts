@@ -134,6 +134,9 @@ export class VirtualSocket extends EventEmitter {
   private readonly there: Stream;
   private readonly back: Stream;
   private stopHearing = () => {};
+  private site?: Site;
+  /** Of the machine, when it was connected. */
+  private starts = 0;
 
   constructor(url: string) {
     super();
@@ -169,8 +172,6 @@ export class VirtualSocket extends EventEmitter {
     this.terminate();
   }
 
-  private site?: Site;
-  private starts = 0;
   private accept(site: Site): void {
     this.site = site;
     this.starts = site.starts;
