@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
-import { afterEach, expect, it, vi } from 'vitest';
-import { listDeep } from './folders';
+import { chmodSync, lstatSync, statSync, symlinkSync } from 'node:fs';
+import { basename } from 'node:path';
+import { expect, it, vi } from 'vitest';
+import { copy, listDeep } from './folders';
+import { file, text, useTestFolder } from './testing/test-folder';
 
 const KEPT = '.Trashes';
 
@@ -16,14 +16,19 @@ vi.mock('node:fs/promises', async original => {
   return { ...real, readdir };
 });
 
-const stick = mkdtempSync(join(tmpdir(), 'stick-'));
-afterEach(() => rmSync(stick, { recursive: true }));
+useTestFolder();
 
 it('lists a stick in spite of the folders that the system keeps to itself', async () => {
-  for (const folder of [KEPT, 'pictures']) mkdirSync(join(stick, folder));
-  writeFileSync(join(stick, 'list.xlsx'), '');
-  writeFileSync(join(stick, 'pictures/a.png'), '');
-  const files = (await listDeep(stick)).map(({ file }) => file);
+  for (const name of ['list.xlsx', 'pictures/a.png', `${KEPT}/deleted`]) file(name, '');
+  const files = (await listDeep(file())).map(found => found.file);
   expect(files.sort()).toEqual(['a.png', 'list.xlsx']);
-  await expect(listDeep(join(stick, KEPT))).rejects.toThrow('permission denied');
+  await expect(listDeep(file(KEPT))).rejects.toThrow('permission denied');
+});
+
+it('copies over the file that a link names, which stays as private as it was', async () => {
+  const [from, own, link] = [file('new', 'new'), file('own', 'old'), file('link')];
+  chmodSync(own, 0o600);
+  symlinkSync(own, link);
+  await copy(from, link);
+  expect([text(own), lstatSync(link).isSymbolicLink(), statSync(own).mode & 0o777]).toEqual(['new', true, 0o600]);
 });
