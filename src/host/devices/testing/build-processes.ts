@@ -4,8 +4,12 @@ import { build } from 'esbuild';
 
 const root = resolve(import.meta.dirname, '../../../..');
 
-type Name = 'discover' | 'discovery' | 'socket' | 'usb-detect' | 'file.worker' | 'files';
-const folders: Partial<Record<Name, string>> = { 'file.worker': 'files/workers', files: 'files' };
+type Name = 'discover' | 'discovery' | 'socket' | 'usb-detect' | 'file.worker' | 'files' | 'dead-network';
+const folders: Partial<Record<Name, string>> = {
+  'file.worker': 'files/workers',
+  files: 'files',
+  'dead-network': 'devices/testing',
+};
 const sourceOf = (name: Name) => `src/host/${folders[name] ?? 'devices/processes'}/${name}.ts`;
 
 /** Builds the host's other programs for a test, below the packages that they use. Gives the function that removes them. */
