@@ -98,7 +98,7 @@ export class AppManager {
       }),
     });
     const served = [paths.data, paths.unpacked, paths.buildResources, ...fontFolders(process.platform)];
-    for (const folder of served) this.server.serveFolder(folder);
+    for (const folder of served) this.server.places.addFolder(folder);
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => void this.quit({ keepLimit: SHUTDOWN_LIMIT }));
   }

@@ -1,20 +1,25 @@
-import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { readFile, realpath } from 'node:fs/promises';
 import { type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { extname, isAbsolute, join, resolve } from 'node:path';
+import { extname, isAbsolute, join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
-import { CONFIG_ELEMENT, HOST_PATHS, type HostEnvironment, type StorageChange } from '@/protocol/shell';
-import { FRAME_PERMISSIONS, type FrameState, frameStyle, SHELL_ORIGIN } from '@/protocol/shell-page';
+import {
+  CONFIG_ELEMENT,
+  HOST_PATHS,
+  type HostEnvironment,
+  type StorageChange,
+  type ViewConfig,
+} from '@/protocol/shell';
+import { SHELL_ORIGIN } from '@/protocol/shell-page';
 import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
 import { developerPageFolder, fetchDeveloperPage } from './developer-pages';
 import { holds } from './files/data-paths';
 import { readFontFacts } from './files/font-facts';
 import { writePictureText } from './files/picture-text';
-import { openServedFile, whereItLies } from './files/served-file';
-import { diskInfo } from './files/system';
+import { whereItLies } from './files/served-file';
 import { isOurs } from './files/user-files';
 import { HeldAnswer, takeAnswer } from './held-answer';
 import { mediaType } from './media-types';
@@ -24,6 +29,9 @@ import { PageLink } from './page-link';
 import type { createPageStorage } from './page-storage';
 import { paths } from './paths';
 import type { RequestServer } from './request-server';
+import { type Exchange, sendFile, sendHeldAnswer, sendStatus } from './send-answer';
+import { ServedPlaces } from './served-places';
+import { type ShellPageOptions, ShellPageServer } from './shell-page-server';
 
 const shellHost = new URL(SHELL_ORIGIN).hostname;
 
@@ -37,16 +45,12 @@ export interface ServedView {
   connected(link: PageLink): void;
 }
 
-export interface PageServerOptions {
+export interface PageServerOptions extends ShellPageOptions {
   ipc: RequestServer;
   environment: () => HostEnvironment;
   storage: Pick<ReturnType<typeof createPageStorage>, 'version' | 'snapshot' | 'changesSince' | 'apply'>;
-  /** Settles when our browser has its key, without which the views' frames get nothing. */
-  hasKey: () => Promise<void>;
   /** From where a developer has our pages, if not from the built ones. */
   developerPages: () => Promise<string | undefined>;
-  /** What the shell page shows from the start. */
-  frames: () => FrameState[];
   /** Whether errors are reported, and with them what the processor did. */
   reportsErrors?: boolean;
 }
@@ -54,43 +58,22 @@ export interface PageServerOptions {
 const equal = (one: string, other: string) =>
   one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other));
 
-const quote = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
-
-const frameMarkup = (frame: FrameState) =>
-  `<iframe id="${quote(frame.id)}" src="${quote(frame.url)}" allow="${FRAME_PERMISSIONS}" style="${quote(frameStyle(frame))}"></iframe>`;
-
-/** For the databases' own work besides what is written. */
-const SPARE_ROOM = 32 * 2 ** 20;
-const hasRoom = () =>
-  diskInfo(paths.userData).then(
-    ({ available }) => available > SPARE_ROOM,
-    () => true,
-  );
-
 const readBody = async (request: IncomingMessage) => {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk as Buffer);
   return Buffer.concat(chunks);
 };
 
-/** What the window's own page downloads: a file, or bytes that have none. */
-interface Download {
-  name: string;
-  file?: string;
-  content?: Buffer;
-}
-
 /** Serves our pages to our browser alone, and carries what they ask. */
 export class PageServer {
   /** Only our browser has this cookie, and it sends it only from our own pages. */
   readonly key = { name: 'loomwork-key', value: randomBytes(24).toString('hex') };
 
+  /** The files that pages may load. */
+  readonly places = new ServedPlaces();
+  readonly shellPage: ShellPageServer;
   private readonly views = new Map<string, ServedView>();
   private readonly links = new Set<PageLink>();
-  private readonly downloads = new Map<string, Download>();
-  private readonly folders = new Set<string>();
-  /** Real places of what the user has chosen, and the names by which it was. */
-  private readonly chosen = new Set<string>();
   /** Part of every page, so that no page waits for it. */
   private readonly bridge = `<script>${readFileSync(join(paths.dist, 'bridge.js'), 'utf8')
     .replace(/\n\/\/# source.*/, '')
@@ -102,6 +85,7 @@ export class PageServer {
     socket: PageSocket,
     private readonly options: PageServerOptions,
   ) {
+    this.shellPage = new ShellPageServer(options);
     this.server = socket.server;
     this.server.on('upgrade', (request, connection, head) => this.upgrade(request, connection, head));
     socket.answerWith((request, response) => {
@@ -130,58 +114,48 @@ export class PageServer {
     if (this.views.get(view.host) === view) this.views.delete(view.host);
   }
 
-  /** An address, good until it is ended, from which the window's own page downloads a file. */
-  offerDownload(download: Download): { url: string; end: () => void } {
-    const url = `${HOST_PATHS.download}${randomBytes(24).toString('hex')}`;
-    this.downloads.set(url, download);
-    return { url, end: () => this.downloads.delete(url) };
-  }
-
-  /** Lets pages load the files below this folder of ours. */
-  serveFolder(path: string): void {
-    this.folders.add(resolve(path));
-  }
-
-  /** Lets pages load this file of the user's, or the files below this folder. */
-  async serveChosen(path: string): Promise<void> {
-    this.chosen.add(resolve(path));
-    const real = await whereItLies(path);
-    if (real) this.chosen.add(real);
-  }
-
   /** Tells every page but the one that made the change. */
   tellStorageChange(change: StorageChange, from?: PageLink): void {
     for (const link of this.links) if (link !== from) link.transmit(['storage', change]);
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
-    const { host, pathname, search, searchParams } = this.address(request);
+    const { host, ...address } = this.address(request);
+    const exchange: Exchange = { ...address, request, response };
     // Each view has a process of its own. The shell page needs none of that: it keeps the one that the browser began with.
     if (host !== shellHost) response.setHeader('Origin-Agent-Cluster', '?1');
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'same-origin');
     // Recording what the processor does costs some speed.
     if (this.options.reportsErrors) response.setHeader('Document-Policy', 'js-profiling');
-    if (host === shellHost) {
-      const offer = this.downloads.get(pathname);
-      return offer ? this.sendDownload(offer, request, response) : this.answerShell(pathname, response);
-    }
+    if (host === shellHost) return this.shellPage.answer(exchange);
     const view = this.views.get(host);
-    if (!view || !this.hasKey(request)) return void response.writeHead(403).end();
-    if (pathname === HOST_PATHS.sync || pathname === HOST_PATHS.picture) {
-      if (request.method !== 'POST' || !this.speaksFor(view, request, searchParams))
-        return void response.writeHead(403).end();
-      if (pathname === HOST_PATHS.sync) return this.answerSync(view, request, response);
-      await writePictureText(searchParams.get('path') ?? '', request.headers['content-type'] ?? '', request);
-      return void response.writeHead(204).end();
-    }
-    if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
+    if (!view || !this.hasKey(request)) return sendStatus(response, 403);
+    return this.answerView(view, exchange);
+  }
+
+  private async answerView(view: ServedView, exchange: Exchange) {
+    const { pathname, request, response } = exchange;
+    if (pathname === HOST_PATHS.sync || pathname === HOST_PATHS.picture) return this.answerPost(view, exchange);
+    if (request.method !== 'GET' && request.method !== 'HEAD') return sendStatus(response, 405);
     if (pathname.startsWith(HOST_PATHS.answer)) {
       const answer = takeAnswer(pathname.slice(HOST_PATHS.answer.length));
-      return answer ? this.sendAnswer(answer, response) : void response.writeHead(404).end();
+      return answer ? sendHeldAnswer(answer, response) : sendStatus(response, 404);
     }
     for (const kind of ['file', 'fontFacts'] as const)
-      if (pathname.startsWith(HOST_PATHS[kind])) return this.answerLocalFile(kind, pathname, request, response);
+      if (pathname.startsWith(HOST_PATHS[kind])) return this.answerLocalFile(kind, exchange);
+    return this.answerPage(view, exchange);
+  }
+
+  private async answerPost(view: ServedView, { pathname, searchParams, request, response }: Exchange) {
+    if (request.method !== 'POST' || !this.speaksFor(view, request, searchParams)) return sendStatus(response, 403);
+    if (pathname === HOST_PATHS.sync) return this.answerSync(view, request, response);
+    await writePictureText(searchParams.get('path') ?? '', request.headers['content-type'] ?? '', request);
+    return sendStatus(response, 204);
+  }
+
+  /** A page of ours, or a file that belongs to it: a developer's own one, or the built one. */
+  private async answerPage(view: ServedView, { pathname, search, request, response }: Exchange) {
     const place = await this.options.developerPages();
     const developed = await fetchDeveloperPage(place, pathname + search);
     if (developed) {
@@ -190,37 +164,17 @@ export class PageServer {
       return void response.setHeader('Content-Type', type).end(body);
     }
     const file = pageFile(pathname, developerPageFolder(place)) ?? pageFile(pathname);
-    if (!file) return void response.writeHead(404).end();
+    if (!file) return sendStatus(response, 404);
     if (extname(file) === '.html') return this.sendPage(view, await readFile(file, 'utf8'), response);
     // A project's address never comes again: what the browser kept under it would lie on the disk for nothing.
     if (view.name === 'project') response.setHeader('Cache-Control', 'no-store');
     else if (pathname.startsWith('/assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable');
-    return this.sendFile(file, request, response);
-  }
-
-  private sendDownload({ name, file, content }: Download, request: IncomingMessage, response: ServerResponse) {
-    response.setHeader('Cache-Control', 'no-store');
-    response.setHeader('Content-Disposition', `attachment; filename*=UTF-8''${encodeURIComponent(name)}`);
-    return file ? this.sendFile(file, request, response) : void response.end(content);
-  }
-
-  /** The shell page holds no secret, so it needs no key; the browser asks for it before it has one. */
-  private async answerShell(pathname: string, response: ServerResponse) {
-    if (pathname === HOST_PATHS.room) return void response.writeHead((await hasRoom()) ? 204 : 507).end();
-    const file = pageFile(pathname === '/' ? '/shell/' : pathname);
-    if (!file) return void response.writeHead(404).end();
-    response.setHeader('Content-Type', mediaType(file));
-    if (extname(file) !== '.html') return void response.end(await readFile(file));
-    response.setHeader('Content-Security-Policy', contentPolicy('shell', ''));
-    response.setHeader('Cache-Control', 'no-store');
-    const page = await readFile(file, 'utf8');
-    await this.options.hasKey();
-    response.end(page.replace('<body>', body => body + this.options.frames().map(frameMarkup).join('')));
+    return sendFile(file, request, response);
   }
 
   private sendPage(view: ServedView, page: string, response: ServerResponse) {
     const { environment, storage } = this.options;
-    const config = {
+    const config: ViewConfig = {
       viewId: view.id,
       viewName: view.name,
       secret: view.secret,
@@ -230,25 +184,18 @@ export class PageServer {
     };
     const text = JSON.stringify(config).replaceAll('<', '\\u003c');
     const first = `<script type="application/json" id="${CONFIG_ELEMENT}">${text}</script>${this.bridge}`;
+    const policy = contentPolicy(view.id === 'message' ? 'message' : 'view', page + this.bridge);
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
     response.setHeader('Cache-Control', 'no-store');
-    response.setHeader(
-      'Content-Security-Policy',
-      contentPolicy(view.id === 'message' ? 'message' : 'view', page + this.bridge),
-    );
+    response.setHeader('Content-Security-Policy', policy);
     response.end(page.replace(/<head[^>]*>/i, head => head + first));
   }
 
-  private async answerLocalFile(
-    kind: 'file' | 'fontFacts',
-    pathname: string,
-    request: IncomingMessage,
-    response: ServerResponse,
-  ) {
+  private async answerLocalFile(kind: 'file' | 'fontFacts', { pathname, request, response }: Exchange) {
     const asked = decodeURIComponent(pathname.slice(HOST_PATHS[kind].length));
     const path = isAbsolute(asked) ? asked : `/${asked}`;
     const real = await whereItLies(path);
-    if (!real || !(this.isChosen(path, real) || (await this.isServed(real)))) return void response.writeHead(404).end();
+    if (!real || !(await this.places.hold(path, real))) return sendStatus(response, 404);
     // A local file is content, never a page of ours: no script in it runs with our origin.
     response.setHeader(
       'Content-Security-Policy',
@@ -261,52 +208,7 @@ export class PageServer {
     // Only packages of machine models are code for our pages.
     const isPackage = holds(await realpath(paths.userExtensions).catch(() => paths.userExtensions), real);
     if (!isPackage && mediaType(real).startsWith('text/javascript')) response.setHeader('Content-Type', 'text/plain');
-    return this.sendFile(real, request, response);
-  }
-
-  private async isServed(path: string) {
-    for (const folder of this.folders) if (holds(await realpath(folder).catch(() => folder), path)) return true;
-    return false;
-  }
-
-  /** The chosen file itself, by whichever of its names, or what really lies in the chosen folder. */
-  private isChosen(path: string, real: string) {
-    return this.chosen.has(resolve(path)) || [...this.chosen].some(place => holds(place, real));
-  }
-
-  private async sendFile(file: string, request: IncomingMessage, response: ServerResponse) {
-    const info = await openServedFile(file);
-    if (!info) return void response.writeHead(404).end();
-    const tag = `"${createHash('sha1').update(`${info.size} ${info.mtimeMs}`).digest('hex')}"`;
-    response.setHeader('ETag', tag);
-    if (request.headers['if-none-match'] === tag) return void response.writeHead(304).end();
-    if (!response.hasHeader('Content-Type')) response.setHeader('Content-Type', mediaType(file));
-    // Asked again each time, but with its compiled code kept by the browser.
-    if (!response.hasHeader('Cache-Control')) response.setHeader('Cache-Control', 'no-cache');
-    response.setHeader('Accept-Ranges', 'bytes');
-    const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '');
-    const start = range ? Number(range[1]) : 0;
-    const end = Math.min(range?.[2] ? Number(range[2]) : Infinity, info.size - 1);
-    if (range && start > end) return void response.writeHead(416, { 'Content-Range': `bytes */${info.size}` }).end();
-    response.setHeader('Content-Length', end - start + 1);
-    if (range) response.writeHead(206, { 'Content-Range': `bytes ${start}-${end}/${info.size}` });
-    if (request.method === 'HEAD' || info.size === 0) return void response.end();
-    const stream = info.read({ start, end });
-    stream.on('error', () => response.destroy());
-    response.on('close', () => stream.destroy());
-    stream.pipe(response);
-  }
-
-  private sendAnswer(answer: HeldAnswer, response: ServerResponse) {
-    response.setHeader('Cache-Control', 'no-store');
-    response.setHeader('Content-Length', answer.size);
-    const stream = answer.stream();
-    stream.on('error', () => response.destroy());
-    response.on('close', () => {
-      stream.destroy();
-      answer.drop();
-    });
-    stream.pipe(response);
+    return sendFile(real, request, response);
   }
 
   private async answerSync(view: ServedView, request: IncomingMessage, response: ServerResponse) {
@@ -315,7 +217,7 @@ export class PageServer {
     let answer: Uint8Array;
     try {
       const result = await this.options.ipc.handleSync(context, channel, args);
-      if (result instanceof HeldAnswer) return this.sendAnswer(result, response);
+      if (result instanceof HeldAnswer) return sendHeldAnswer(result, response);
       answer = encode(['result', result]);
     } catch (error) {
       answer = encode(['error', error instanceof Error ? error : new Error(String(error))]);

@@ -38,7 +38,7 @@ it.each([
         return join(folder, typed);
       },
     };
-    const server = { offerDownload: () => ({ url: '', end: () => {} }) };
+    const server = { shellPage: { offerDownload: () => ({ url: '', end: () => {} }) } };
     const { OPEN_SAVE_DIALOG } = dialogRequests({ shell, server } as unknown as AppManager);
     const answer = (await OPEN_SAVE_DIALOG!({} as never, options)) as FileDialogAnswer;
     expect(answer).toEqual({ canceled: false, filePath: join(folder, name) });

@@ -48,12 +48,12 @@ export const dialogRequests = ({ shell, server }: AppManager): ChannelHandlers =
       folder: properties.includes('openDirectory') && !properties.includes('openFile'),
     });
     // What the user has chosen, pages may show.
-    await Promise.all(filePaths.map(path => server.serveChosen(path)));
+    await Promise.all(filePaths.map(path => server.places.addChosen(path)));
     return { canceled: filePaths.length === 0, filePaths };
   },
   async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile, content, encoding } = {}) {
     const name = nameFor(defaultPath, filters);
-    const offer = server.offerDownload({
+    const offer = server.shellPage.offerDownload({
       name,
       file: contentFile,
       content: content === undefined ? undefined : toBytes(content, encoding),
