@@ -13,6 +13,7 @@ import { fontFolders } from './files/system-fonts';
 import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
 import { keepAwake } from './keep-awake';
+import { LaunchScreen } from './launch-screen';
 import { MenuManager } from './menu-manager';
 import { readServiceSettings } from './online/service-settings';
 import { type OpenedBrowser, settingsFile } from './open-browser';
@@ -23,6 +24,7 @@ import { registerRequests } from './requests';
 import { RequestServer } from './request-server';
 import { services } from './services';
 import { Shell } from './shell/shell';
+import { askAboutSilentTabBar } from './silent-tab-bar';
 import { hasSwitch, parseE2EArguments, startArguments } from './start-arguments';
 import { describeStartFailure } from './start-failure';
 import { TextManager } from './text-manager';
@@ -38,8 +40,6 @@ const QUIT_LIMIT = 10_000;
 /** A computer that shuts down is busy, and systems wait longer than this. */
 const SHUTDOWN_LIMIT = 30_000;
 const ANSWER_LIMIT = 3000;
-/** The longest that the launch screen may cover the finished application. */
-const LAUNCH_LIMIT = 5000;
 
 const startTime = performance.now();
 const sinceStart = () => Math.round(performance.now() - startTime);
@@ -70,6 +70,7 @@ export class AppManager {
   );
   isStarting = false;
   private ending = false;
+  /** The user, about a tab bar that is silent. */
   private isAsking = false;
 
   constructor(private readonly browser: OpenedBrowser) {
@@ -179,35 +180,26 @@ export class AppManager {
     this.disposeHandlers.push(() => this.ipc.dispose());
   }
 
-  /** The launch screen covers the views until the tab bar has started. */
   async initMainWindow(): Promise<void> {
     this.initIPCEvents();
-    const launch = this.winManager.createLaunch();
-    let leave!: () => void;
-    const closed = new Promise<void>(resolve => (leave = resolve));
-    launch.onCrash = leave;
-    const stops = [
-      this.ipc.on(SHELL_CHANNELS.CLOSE_LAUNCH, () => {
-        console.log('=> terminate On Launch');
-        void this.exit();
-      }),
-      this.ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
+    const launch = new LaunchScreen(this.winManager.createLaunch(), this.ipc, {
+      loaded: () => {
         console.log('=> Main window loaded', sinceStart());
-        launch.sendToChannel(SHELL_CHANNELS.MAIN_WINDOW_TO_BE_READY);
         // The browser knows every desktop, but asks only while its window is seen.
         this.shell.keepAwake();
         keepAwake();
-        setTimeout(leave, LAUNCH_LIMIT);
-      }),
-      this.ipc.on(SHELL_CHANNELS.LAUNCH_FINISHED, () => leave()),
-    ];
+      },
+      cancelled: () => {
+        console.log('=> terminate On Launch');
+        void this.exit();
+      },
+    });
     const main = this.winManager.createMain();
     void this.winManager.viewManager.commonView?.connects().then(() => console.log('=> Tab bar answers', sinceStart()));
     await main;
-    await closed;
+    await launch.left;
     console.log('=> Launch window closed');
-    stops.forEach(stop => stop());
-    launch.destroy();
+    launch.end();
     this.updateMenu();
     this.winManager.viewManager.setTopView(this.winManager.viewManager.currentId);
   }
@@ -241,17 +233,9 @@ export class AppManager {
     }
     if (this.isAsking || this.ending) return;
     this.isAsking = true;
-    const say = (key: string, english: string) => this.i18nManager.t(key) ?? english;
-    const answer = await this.shell.ask({
-      title: say('window.tab_bar_is_silent', 'The tab bar does not answer'),
-      text: say(
-        'window.load_or_quit',
-        'Load it again to close your projects one by one, or quit now. Changes that are not saved may be lost.',
-      ),
-      answers: [say('common.menu.quit', 'Quit'), say('window.load_again', 'Load again')],
-    });
+    const choice = await askAboutSilentTabBar(this.shell, this.i18nManager);
     this.isAsking = false;
-    if (answer === 0) await this.quit();
+    if (choice === 'quit') await this.quit();
     else await this.winManager.viewManager.restartCommonView();
   }
 
