@@ -60,7 +60,7 @@ export class WindowManager {
     await this.shell.whenReady();
     try {
       await this.placeMain();
-      if (this.store.get('lastMainIsMaximized')) await this.shell.setWindowState('maximized');
+      if (this.store.get('lastMainIsMaximized')) await this.shell.window.setState('maximized');
     } catch (error) {
       // The system may have given the window another state meanwhile. It has a place all the same.
       console.warn('=> window place', error);
@@ -76,16 +76,16 @@ export class WindowManager {
     // Without a display there is no work area to go by. Where there is one, the system has made room on a smaller one.
     const isTooLarge = last && exceeds(last, workArea) && !exceeds(given, workArea);
     const size = isTooLarge ? given : (last ?? (this.isHeadless ? given : this.firstSize));
-    if (size.width !== given.width || size.height !== given.height) await this.shell.setContentSize(size);
+    if (size.width !== given.width || size.height !== given.height) await this.shell.window.setContentSize(size);
     if (this.isHeadless) return;
-    const place = await this.shell.getWindow();
+    const place = await this.shell.window.read();
     // The display where it stood may have gone.
     if (place.state !== 'normal' || (last && isInReach(place, workArea))) return;
     const middle = {
       x: workArea.x + Math.max(0, Math.round((workArea.width - place.width) / 2)),
       y: workArea.y + Math.max(0, Math.round((workArea.height - place.height) / 2)),
     };
-    await this.shell.setWindowPlace({ ...place, ...middle });
+    await this.shell.window.setPlace({ ...place, ...middle });
   }
 
   async restoreMain(): Promise<void> {
@@ -125,15 +125,15 @@ export class WindowManager {
 
   /** The browser lets the user make its window smaller than our pages can be. */
   private async growToMinimum() {
-    const { state, ...place } = await this.shell.getWindow();
+    const { state, ...place } = await this.shell.window.read();
     const width = Math.max(place.width, this.minimum.width);
     const height = Math.max(place.height, this.minimum.height);
     if (state === 'normal' && (width > place.width || height > place.height))
-      await this.shell.setWindowPlace({ ...place, width, height });
+      await this.shell.window.setPlace({ ...place, width, height });
   }
 
   private async noteState(size: Size) {
-    const { state } = await this.shell.getWindow();
+    const { state } = await this.shell.window.read();
     const isMaximized = state === 'maximized';
     // A window that is maximized gets its former size back.
     if (state === 'normal') this.store.set('lastMainSize', size);
@@ -143,7 +143,7 @@ export class WindowManager {
 
   /** After a change of the display's scale the window may be larger than the display. */
   private async fitIntoWorkArea() {
-    const { x, y, width, height, state } = await this.shell.getWindow();
+    const { x, y, width, height, state } = await this.shell.window.read();
     const area = this.shell.workArea;
     if (state !== 'normal') return;
     const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
@@ -153,6 +153,6 @@ export class WindowManager {
       y: Math.min(y, area.y + area.height - this.minimum.height),
     };
     console.log('=> screen-metrics-changed', { x, y, width, height }, area, place);
-    await this.shell.setWindowPlace(place);
+    await this.shell.window.setPlace(place);
   }
 }

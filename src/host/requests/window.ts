@@ -3,7 +3,7 @@ import type { MessageHandlers, SyncRequestHandlers } from '../request-server';
 
 export const windowSyncHandlers = ({ shell }: AppManager): SyncRequestHandlers => ({
   async getMainWinBounds() {
-    const { x, y, width, height } = await shell.getWindow();
+    const { x, y, width, height } = await shell.window.read();
     return { x, y, width, height };
   },
 });
@@ -14,14 +14,14 @@ export const windowRequests = (app: AppManager): MessageHandlers => {
   return {
     ShowAppContextMenu: (_, { x = 0, y = 0 } = {}) => void menuManager.popUp(viewManager, x, y),
     async ViewResized() {
-      if ((await shell.getWindow()).state === 'maximized') await shell.setWindowState('maximized');
-      else await shell.setContentSize(viewManager.lastNormalSize);
+      if ((await shell.window.read()).state === 'maximized') await shell.window.setState('maximized');
+      else await shell.window.setContentSize(viewManager.lastNormalSize);
     },
     async MaximizeWindow() {
-      const { state } = await shell.getWindow();
-      await shell.setWindowState(state === 'maximized' ? 'normal' : 'maximized');
+      const { state } = await shell.window.read();
+      await shell.window.setState(state === 'maximized' ? 'normal' : 'maximized');
     },
-    MinimizeWindow: () => shell.setWindowState('minimized'),
+    MinimizeWindow: () => shell.window.setState('minimized'),
     CloseWindow: () => void app.closeMainWindow(),
     QuitApp: () => void app.quit(),
   };

@@ -1,5 +1,4 @@
 import { EventEmitter } from 'node:events';
-import { resolve } from 'node:path';
 import {
   type Bounds,
   type FilePicker,
@@ -11,11 +10,13 @@ import {
   type ShellPageMessage,
   TELL_HOST,
 } from '@/protocol/shell-page';
-import { isSignInAddress } from '@/protocol/sign-in-address';
 import type { BrowserConnection } from './browser-connection';
+import { BrowserTargets, type TargetInfo } from './browser-targets';
+import { BrowserWindow } from './browser-window';
 import { type FrameProcess, readFrameProcesses } from './frame-processes';
-import { guard, guardForeignFrame } from './guard-foreign-frame';
+import { guard } from './guard-foreign-frame';
 import type { RunningBrowser } from './launch-browser';
+import { pathOfChosen, pathOfDropped } from './paths-of-files';
 import { saveDownload } from './save-download';
 
 export interface GoneDetails {
@@ -40,13 +41,6 @@ interface ShellEvents {
   exit: [];
 }
 
-interface TargetInfo {
-  targetId: string;
-  openerId?: string;
-  type: string;
-  url: string;
-}
-
 /** A browser that has been started for this shell. */
 export interface ShellBrowser extends RunningBrowser {
   size: { width: number; height: number };
@@ -58,10 +52,6 @@ export type EditCommand = keyof typeof EDIT_KEYS;
 const CONTROL = 2;
 const META = 4;
 
-const isBesideUs = (url: string) => /^(https?:\/\/([\w-]+\.)*loomwork\.localhost|chrome:\/\/new-?tab)/.test(url);
-
-type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
-
 /**
  * The desktop shell: one browser window whose page holds a frame for every view.
  * Nothing above this class knows about the browser.
@@ -69,19 +59,19 @@ type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 export class Shell extends EventEmitter<ShellEvents> {
   size: { width: number; height: number };
   workArea: Bounds = { x: 0, y: 0, width: 0, height: 0 };
+  readonly window: BrowserWindow;
+  /** Whether there has been a window. */
+  isOpen = false;
 
   private readonly connection: BrowserConnection;
   private readonly frames = new Map<string, FrameState>();
-  private readonly targets = new Map<string, TargetInfo>();
-  /** Windows that a page has opened, once it is decided what becomes of them. */
-  private readonly judgedWindows = new Set<string>();
-  /** The developer tools of pages, by the page. */
-  private readonly devTools = new Map<string, string>();
+  private readonly targets: BrowserTargets;
   /** The frame that has the keyboard. */
   private focused = '';
-  private pageTarget = '';
+  private isAwake = false;
+  /** With the window's own page. */
   private session = '';
-  private windowId = 0;
+  private frameReading: Promise<FrameProcess[]> | undefined;
   private pageReady!: () => void;
   private attached!: () => void;
   private readonly ready = Promise.all([
@@ -100,14 +90,12 @@ export class Shell extends EventEmitter<ShellEvents> {
     super();
     this.size = browser.size;
     this.connection = browser.connection;
+    this.window = new BrowserWindow(this.connection, () => this.size);
+    this.targets = new BrowserTargets(this.connection, url => this.emit('link', url));
     void browser.ended.then(() => this.exited());
     this.listen();
     void this.attach(key).catch(error => console.warn('=> browser attach error', String(error)));
   }
-
-  /** Whether there has been a window. */
-  isOpen = false;
-  private isAwake = false;
 
   /** Resolves when frames can be shown. */
   async whenReady(): Promise<void> {
@@ -171,62 +159,20 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** The paths of the files, or of the folder, that the user chose in the system's dialog. */
   async pickFiles(picker: FilePicker): Promise<string[]> {
     const count = (await this.call('pickFiles', picker)) ?? 0;
-    const files = Array.from({ length: picker.folder ? Math.min(count, 1) : count }, async (_, index) => {
-      const file = `shell.chosenFiles[${index}]`;
-      const { result } = await this.toPage('Runtime.evaluate', { expression: file });
-      const { path } = await this.toPage('DOM.getFileInfo', { objectId: result.objectId });
-      if (!picker.folder) return path as string;
-      // The browser gives the files below a folder, each with its way from there.
-      const way = await this.toPage('Runtime.evaluate', { expression: `${file}.webkitRelativePath` });
-      return resolve(path, ...way.result.value.split('/').slice(1).fill('..'));
-    });
-    return Promise.all(files);
+    const chosen = Array.from({ length: picker.folder ? Math.min(count, 1) : count }, (_, index) =>
+      pathOfChosen(this.connection, this.session, index, picker.folder),
+    );
+    return Promise.all(chosen);
   }
 
   /** The path of the file that a frame's page holds under this name, for files that came by dragging. */
   async pathOfFile(frameId: string, name: string): Promise<string | undefined> {
-    const targetId = this.targetOf(frameId);
-    if (!targetId) return undefined;
-    const { sessionId } = await this.connection.send('Target.attachToTarget', { targetId, flatten: true });
-    try {
-      const expression = `globalThis[${JSON.stringify(name)}]`;
-      const { result } = await this.connection.send('Runtime.evaluate', { expression }, sessionId);
-      if (result.className !== 'File') return undefined;
-      const { path } = await this.connection.send('DOM.getFileInfo', { objectId: result.objectId }, sessionId);
-      return (path as string) || undefined;
-    } finally {
-      await this.connection.send('Target.detachFromTarget', { sessionId });
-    }
-  }
-
-  async getWindow(): Promise<Bounds & { state: WindowState }> {
-    const { bounds } = await this.connection.send('Browser.getWindowBounds', { windowId: this.windowId });
-    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
-    return { x: left, y: top, width, height, state: windowState };
-  }
-
-  async setWindowState(windowState: WindowState): Promise<void> {
-    // The browser refuses to go from a full screen to anything else.
-    if ((await this.getWindow()).state === 'fullscreen') await this.setWindowBounds({ windowState: 'normal' });
-    await this.setWindowBounds({ windowState });
-  }
-
-  /** Gives the page this size, whatever the window's frame adds to it. */
-  async setContentSize({ width, height }: { width: number; height: number }): Promise<void> {
-    const outer = await this.getWindow();
-    if (outer.state !== 'normal') await this.setWindowState('normal');
-    await this.setWindowBounds({
-      width: width + Math.max(0, outer.width - this.size.width),
-      height: height + Math.max(0, outer.height - this.size.height),
-    });
-  }
-
-  async setWindowPlace({ x, y, width, height }: Bounds): Promise<void> {
-    await this.setWindowBounds({ left: x, top: y, width, height });
+    const target = this.targetOf(frameId);
+    return target && pathOfDropped(this.connection, target, name);
   }
 
   async focusWindow(): Promise<void> {
-    if ((await this.getWindow()).state === 'minimized') await this.setWindowState('normal');
+    if ((await this.window.read()).state === 'minimized') await this.window.setState('normal');
     await this.toPage('Page.bringToFront');
   }
 
@@ -239,27 +185,21 @@ export class Shell extends EventEmitter<ShellEvents> {
     return saveDownload(this.connection, address, () => this.call('download', address, name));
   }
 
-  async openDevTools(target: string): Promise<void> {
-    const { targetId } = await this.connection.send('Target.openDevTools', { targetId: target });
-    this.devTools.set(target, targetId);
+  openDevTools(target: string): Promise<void> {
+    return this.targets.openDevTools(target);
   }
 
   /** Opens the developer tools of a frame, or closes them. */
   async toggleDevTools(frameId: string): Promise<void> {
     const target = this.targetOf(frameId);
-    if (!target) return;
-    const tools = this.devTools.get(target);
-    if (tools && this.targets.has(tools)) await this.connection.send('Target.closeTarget', { targetId: tools });
-    else await this.openDevTools(target);
+    if (target) await this.targets.toggleDevTools(target);
   }
 
   /** The frame's name in the browser, by our own. */
   targetOf(frameId: string): string | undefined {
-    return [...this.targets.values()].find(({ url, type }) => type === 'iframe' && this.frameOf(url) === frameId)
-      ?.targetId;
+    return this.targets.findFrame(url => this.frameOf(url) === frameId);
   }
 
-  private frameReading: Promise<FrameProcess[]> | undefined;
   /** Whoever asks meanwhile gets the same answer: the browser takes one trace at a time. */
   frameProcesses(): Promise<FrameProcess[]> {
     this.frameReading ??= readFrameProcesses(this.connection, this.session).finally(
@@ -299,7 +239,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       targetId: page.targetId,
       flatten: true,
     });
-    this.pageTarget = page.targetId;
+    this.targets.ownPage = page.targetId;
     this.session = sessionId;
     await Promise.all([
       this.toPage('Runtime.enable'),
@@ -309,9 +249,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       this.connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
       this.allowPasting(),
       this.connection.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
-      this.connection
-        .send('Browser.getWindowForTarget', { targetId: page.targetId })
-        .then(({ windowId }) => (this.windowId = windowId)),
+      this.window.follow(page.targetId),
     ]);
     this.attached();
     if (!page.url.startsWith(SHELL_ORIGIN)) await this.toPage('Page.navigate', { url: `${SHELL_ORIGIN}/` });
@@ -336,29 +274,11 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   private listen() {
-    const keep = ({ targetInfo }: { targetInfo: TargetInfo }) => {
-      const isNewPage = this.targets.get(targetInfo.targetId)?.url !== targetInfo.url;
-      this.targets.set(targetInfo.targetId, targetInfo);
-      // The frame may be gone before it is reached.
-      if (isNewPage) guardForeignFrame(this.connection, targetInfo).catch(() => {});
-      if (targetInfo.type !== 'page' || !this.pageTarget || targetInfo.targetId === this.pageTarget) return;
-      // A second one of ours, such as the last session's, would take the tab bar's place.
-      if (isBesideUs(targetInfo.url))
-        void this.connection.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
-      else if (targetInfo.openerId) this.checkWindow(targetInfo);
-    };
-    this.connection.on('Target.targetCreated', keep);
-    this.connection.on('Target.targetInfoChanged', keep);
-    this.connection.on('Target.targetDestroyed', ({ targetId }) => {
-      this.targets.delete(targetId);
-      this.judgedWindows.delete(targetId);
-      this.devTools.delete(targetId);
-    });
     this.connection.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       const target = this.targets.get(targetId);
       const details = { url: target?.url ?? '', reason: status, exitCode: errorCode };
       if (target?.type === 'iframe') this.emit('page-gone', this.frameOf(details.url), details);
-      else if (targetId === this.pageTarget) this.shellPageGone(details);
+      else if (targetId === this.targets.ownPage) this.shellPageGone(details);
       else this.emit('child-gone', details);
     });
     this.connection.on('Runtime.bindingCalled', ({ name, payload }) => {
@@ -369,18 +289,6 @@ export class Shell extends EventEmitter<ShellEvents> {
       void this.connection.send('Page.handleJavaScriptDialog', { accept: false }, sessionId);
       this.emit('close');
     });
-  }
-
-  /**
-   * A page that opened a window of its own gets it for signing in only; all else belongs in the user's browser.
-   * Where the account service leads the user from there is its own affair.
-   */
-  private checkWindow({ targetId, url }: TargetInfo) {
-    if (!/^(https?|mailto):/.test(url) || this.judgedWindows.has(targetId)) return;
-    this.judgedWindows.add(targetId);
-    if (isSignInAddress(url)) return;
-    void this.connection.send('Target.closeTarget', { targetId }).catch(() => {});
-    this.emit('link', url);
   }
 
   private shellPageGone(details: GoneDetails) {
@@ -427,10 +335,6 @@ export class Shell extends EventEmitter<ShellEvents> {
   private frameOf(url: string): string | undefined {
     const origin = URL.canParse(url) ? new URL(url).origin : '';
     return [...this.frames.values()].find(frame => new URL(frame.url).origin === origin)?.id;
-  }
-
-  private async setWindowBounds(bounds: object) {
-    await this.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
   }
 
   private toPage(method: string, params: object = {}) {
