@@ -1,6 +1,7 @@
 import { omit, pick } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
+import type { Row } from './copy-database';
 import type { CanvasAssets, ProjectRecords } from './copy-records';
 import { inParallel } from './in-parallel';
 import { ResourceReader, type ReadOptions } from './resource-reader';
@@ -20,6 +21,21 @@ function listedCanvases({ project, canvasList }: ProjectRecords): ProjectRecords
   });
 }
 
+async function readCanvas(stored: Row, resources: ResourceReader): Promise<CanvasRecord> {
+  const { keyId: _key, createTime: _created, updateTime: _updated, ...row } = stored;
+  const records = (row.displays ?? []) as ElementRecord[];
+  const displays = await inParallel(records, MOST_AT_ONCE, record => resources.readElement(record));
+  const { batchData = {}, canvasMembers = [], ...extendInfo } = row.extendInfo ?? {};
+  if (batchData.importData) await resources.readBatch(batchData);
+  const members = pick(extendInfo, canvasMembers);
+  return { ...members, ...(row as CanvasRecord), displays, extendInfo: omit(extendInfo, canvasMembers), batchData };
+}
+
+function toParameterEntry(row: Row): [canvasId: string, parameters: unknown] {
+  const { canvasId, keyId: _key, createTime: _created, updateTime: _updated, displays, ...rest } = row;
+  return [canvasId, { ...rest, displays: toMapForm(displays ?? []) }];
+}
+
 /** The document that a project's records stand for. */
 export async function assembleProject(
   data: ProjectRecords,
@@ -27,28 +43,11 @@ export async function assembleProject(
 ): Promise<{ parseData: any; updateAssets: CanvasAssets[] }> {
   const { project, processingParamsList, assetsList } = data;
   const resources = new ResourceReader(project.id as string, assetsList, [project.coverImage], options);
-  const updateAssets: CanvasAssets[] = [];
   const canvas: CanvasRecord[] = [];
-  for (const stored of listedCanvases(data)) {
-    const { keyId: _key, createTime: _created, updateTime: _updated, ...row } = stored;
-    const records = (row.displays ?? []) as ElementRecord[];
-    const displays = await inParallel(records, MOST_AT_ONCE, record => resources.readElement(record));
-    const { batchData = {}, canvasMembers = [], ...extendInfo } = row.extendInfo ?? {};
-    if (batchData.importData) {
-      await resources.readBatch(batchData);
-      updateAssets.push({ canvasId: row.id, displays: [] });
-    }
-    const members = pick(extendInfo, canvasMembers);
-    const own = { displays, extendInfo: omit(extendInfo, canvasMembers), batchData };
-    canvas.push({ ...members, ...(row as CanvasRecord), ...own });
-  }
-  const { extId = '', extName, ...device } = project.deviceInfo ?? {};
+  for (const stored of listedCanvases(data)) canvas.push(await readCanvas(stored, resources));
   const ids = new Set(canvas.map(({ id }) => id));
-  const own = (processingParamsList ?? []).filter(({ canvasId }) => ids.has(canvasId as string));
-  const parameters = own.map(row => {
-    const { canvasId, keyId: _key, createTime: _created, updateTime: _updated, displays, ...rest } = row;
-    return [canvasId, { ...rest, displays: toMapForm(displays ?? []) }] as [string, unknown];
-  });
+  const parameters = (processingParamsList ?? []).filter(({ canvasId }) => ids.has(canvasId as string));
+  const { extId = '', extName, ...device } = project.deviceInfo ?? {};
   const parseData = {
     canvasId: project.selectedCanvasId,
     canvas,
@@ -61,7 +60,7 @@ export async function assembleProject(
       materialTypeList: [],
       customProjectData: {},
       ...device,
-      data: toMapForm(parameters),
+      data: toMapForm(parameters.map(toParameterEntry)),
     },
     version: project.appVersion,
     created: project.cloudCreatedAt ?? project.extendInfo?.created,
@@ -72,5 +71,6 @@ export async function assembleProject(
     minRequiredVersion: project.minRequiredVersion,
     ...project.extendInfo?.others,
   };
-  return { parseData, updateAssets };
+  const withTables = canvas.filter(({ batchData }) => batchData?.importData);
+  return { parseData, updateAssets: withTables.map(({ id }) => ({ canvasId: id, displays: [] })) };
 }

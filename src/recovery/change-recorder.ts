@@ -3,6 +3,7 @@ import { ref, shallowReactive } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useAssetsStorage } from './assets-storage';
+import { CanvasChanges } from './canvas-changes';
 import { useCanvasStorage } from './canvas-storage';
 import { logStorage } from './copy-database';
 import { CacheProjectManager } from './copy-folders';
@@ -57,14 +58,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   const resUploadPendingQueue = shallowReactive(new Map<string, number>());
   const writes = new SerialQueue();
 
-  /** Canvases to write, with and without an item for the cloud. */
-  const changed = new Set<string>();
-  const opened = new Set<string>();
-  const removedResources = new Map<string, Set<string>>();
-  let pending: string[] = [];
-  /** Whether the project has changes that no file has, and what the copy says about it. */
-  let isUnsaved = false;
-  let mark: boolean | undefined;
+  const changes = new CanvasChanges();
 
   // ---- recording
 
@@ -78,41 +72,33 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     if (!data.length) return;
     for (const { id } of data.filter(hasLargeResource))
       if (id) resUploadPendingQueue.set(id, (resUploadPendingQueue.get(id) ?? 0) + 1);
-    const changes = data.map(element => ({
+    const elements = data.map(element => ({
       action,
       data: { id: element.id, isLarge: hasLargeResource(element) },
       options,
     }));
-    record(CloudSyncActionType.CANVAS_DISPLAY_CHANGED, { canvasId, data: changes });
+    record(CloudSyncActionType.CANVAS_DISPLAY_CHANGED, { canvasId, data: elements });
   }
 
   // ---- writing
 
   async function mergeChanges(): Promise<void> {
     const merged: MergedChanges = await WorkerManager.actionSyncCloudWorker.fetchCloudSyncUpdateInfo();
-    for (const [canvasId, elements] of merged.get('CANVAS_DISPLAY_CHANGED') ?? [])
-      for (const [id, { action, data, options }] of elements) {
-        (options?.fromProjectInit && !options.formHistory ? opened : changed).add(canvasId);
-        if (data?.isLarge) pending.push(id);
-        if (action !== 'remove') continue;
-        const removed = removedResources.get(canvasId) ?? new Set();
-        removedResources.set(canvasId, removed.add(id));
-      }
-    for (const name of ['LAYER_CHANGED', 'GROUP_CHANGED', 'GUIDE_RULE_CHANGED'] as const)
-      for (const { id } of merged.get(name) ?? []) changed.add(id);
-    for (const [canvasId] of merged.get('BATCH_TEMP_CHANGED') ?? []) changed.add(canvasId);
+    changes.add(merged);
     if (merged.get('TANGENT_LINE_CHANGED')?.length) await useDeviceStorage().handleUpdateDevice();
   }
 
-  function noteAll(canvases: Set<string>): void {
-    for (const { id, hidden } of projectSource().canvasList) if (!hidden) canvases.add(id);
-  }
+  const allCanvases = (): string[] =>
+    projectSource()
+      .canvasList.filter(({ hidden }) => !hidden)
+      .map(({ id }) => id);
 
   /** Settle when the photos of batch tables that canvases name already are on the disk. */
   const photos = new Set<Promise<void>>();
 
   /** Changes don't wait until hundreds of photos are written. */
-  async function writeRows(canvases: readonly { id: string }[], isRecorded = true): Promise<void> {
+  async function writeRows(canvasIds: readonly string[], isRecorded = true): Promise<void> {
+    const canvases = canvasIds.map(id => ({ id }));
     const onTheirWay: Promise<boolean>[] = [];
     await useCanvasStorage().handleUpdateDisplays(canvases, isRecorded, { onTheirWay });
     if (!onTheirWay.length) return;
@@ -127,32 +113,29 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   }
 
   async function updateDisplaysToDB(): Promise<void> {
-    const recorded = [...changed].map(id => ({ id }));
-    const quiet = [...opened].filter(id => !changed.has(id)).map(id => ({ id }));
-    const removed = [...removedResources].map(([canvasId, ids]) => ({ canvasId, displays: [...ids] }));
-    const handled = pending;
-    for (const list of [changed, opened, removedResources]) list.clear();
-    pending = [];
+    const taken = changes.take();
+    const removed = [...taken.removed].map(([canvasId, ids]) => ({ canvasId, displays: [...ids] }));
     try {
-      await writeRows(recorded);
-      await writeRows(quiet, false);
+      await writeRows(taken.changed);
+      await writeRows(taken.opened, false);
       if (removed.length) await useAssetsStorage().handleDeleteCanvasAssets(removed);
       for (const { displays } of removed) CloudFileParser.forgetResources(displays);
     } catch (error) {
-      for (const { id } of recorded) changed.add(id);
-      for (const { id } of quiet) opened.add(id);
-      for (const { canvasId, displays } of removed)
-        removedResources.set(canvasId, new Set([...displays, ...(removedResources.get(canvasId) ?? [])]));
+      changes.putBack(taken);
       throw error;
     } finally {
       // Also when writing failed: nothing is on its way any more.
-      for (const id of handled) {
+      for (const id of taken.large) {
         const count = (resUploadPendingQueue.get(id) ?? 0) - 1;
         if (count > 0) resUploadPendingQueue.set(id, count);
         else resUploadPendingQueue.delete(id);
       }
     }
   }
+
+  /** Whether the project has changes that no file has, and what the copy says about it. */
+  let isUnsaved = false;
+  let mark: boolean | undefined;
 
   async function writeMark(): Promise<void> {
     const wanted = isUnsaved;
@@ -183,9 +166,9 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     } catch (error) {
       logStorage('error', 'Failed to merge changes', error);
       // Nobody knows now which canvases have changed.
-      noteAll(changed);
+      changes.addChanged(allCanvases());
     }
-    if (everything) noteAll(opened);
+    if (everything) changes.addOpened(allCanvases());
     try {
       // The mark comes last: a copy that is offered after a crash has what it promises.
       await updateDisplaysToDB().finally(writeMark);

@@ -6,6 +6,8 @@ import { assembleProject } from './assemble-project';
 import { CacheProjectManager } from './copy-folders';
 import type { Row } from './copy-database';
 import {
+  BATCH_PREFIX,
+  batchCellsOf,
   isCustomerFile,
   isLocalResource,
   isRemoteResource,
@@ -137,26 +139,22 @@ export class CloudFileParser {
     { onTheirWay }: MoveOptions = {},
   ): Promise<AssetEntry[]> {
     const entries: AssetEntry[] = [];
-    for (const source of Object.values(batchData?.importData ?? {}) as { data?: any[] }[])
-      for (const item of source.data ?? []) {
-        const field = item.sourceData?.base64 ? 'base64' : 'svg';
-        const value: unknown = item.sourceData?.[field];
-        const isFile = value instanceof Blob;
-        if (!isFile && !this.isResourceOversize(value)) continue;
-        // Texts need none: a new one each time would pass for a change.
-        item.resourceId ||= crypto.randomUUID();
-        const id = item.resourceId as string;
-        const entry = storeText(projectId, id, value);
-        const place = onTheirWay && isFile && !entry.file ? await entry.place : undefined;
-        if (place) onTheirWay!.push(entry.reference.then(file => file === place));
-        const reference = place ?? (await entry.reference);
-        if (!reference) {
-          if (isFile) item.sourceData[field] = await readContentText(value);
-          continue;
-        }
-        item.sourceData[field] = reference;
-        entries.push(toAsset(id, CacheProjectManager.batchTempPreTag + id, reference, entry));
-      }
+    for (const { cell, field } of batchCellsOf(batchData)) {
+      const value = cell.sourceData![field];
+      const isFile = value instanceof Blob;
+      if (!isFile && !this.isResourceOversize(value)) continue;
+      // Texts need none: a new one each time would pass for a change.
+      cell.resourceId ||= crypto.randomUUID();
+      const id = cell.resourceId;
+      const entry = storeText(projectId, id, value);
+      const place = onTheirWay && isFile && !entry.file ? await entry.place : undefined;
+      if (place) onTheirWay!.push(entry.reference.then(file => file === place));
+      const reference = place ?? (await entry.reference);
+      if (reference) {
+        cell.sourceData![field] = reference;
+        entries.push(toAsset(id, BATCH_PREFIX + id, reference, entry));
+      } else if (isFile) cell.sourceData![field] = await readContentText(value);
+    }
     return entries;
   }
 
@@ -185,9 +183,9 @@ export class CloudFileParser {
   }
 }
 
-/** An address from before stays with its hash: the host can tell whether it still holds. */
 const sizeOf = (text: string | Blob) => (typeof text === 'string' ? text.length : text.size);
 
+/** An address from before stays with its hash: the host can tell whether it still holds. */
 function toAsset(id: string, name: string, content: string, { text, sent, known }: StoredText): AssetEntry {
   const { url = '', hash } = sent ?? known ?? {};
   return { id, name, format: sent?.contentType ?? '.akvx', size: sent?.size ?? sizeOf(text), url, hash, content };
