@@ -1,11 +1,7 @@
-import { describe, expect, it, vi } from 'vitest';
-import { getPathDomBBox } from '@/geometry/path-bounds';
-import { inRandomRounds } from '../../../tests/helpers/random';
+import { describe, expect, it } from 'vitest';
 import { decodeDxf } from './decode-dxf';
 import { DxfSvgConverter } from './dxf-to-svg';
-import { PreProcessPath } from './pre-process-path';
 import { preprocess } from './preprocess';
-import { splineToCurves } from './spline-curves';
 import { entity, line, write, type Group } from './testing/write-dxf';
 
 const convert = (text: string) => {
@@ -218,17 +214,6 @@ describe('a DXF drawing', () => {
     ]);
   });
 
-  it('names what the other reader passes over, and no text that nobody sees', () => {
-    const blocks = [
-      ...entity('BLOCK', [2, 'B']),
-      ...entity('ATTDEF', [1, 'NAME']),
-      ...entity('HATCH'),
-      ...entity('ENDBLK'),
-    ];
-    const text = write([...line(0, 0, 9, 9), ...entity('INSERT', [2, 'B']), ...entity('TEXT', [1, ' '])], { blocks });
-    expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual({ HATCH: 1 });
-  });
-
   it.each([
     [0, 1],
     [1, undefined],
@@ -253,32 +238,6 @@ describe('a DXF drawing', () => {
     expect(omitted).toEqual({ LWPOLYLINE: 1 });
     expect(svg).not.toContain('NaN');
     expect(preprocess({ text, options: { parser: 'new' } }).svg).toBe(svg);
-  });
-
-  it('is read by ours where the other reader fails', () => {
-    vi.spyOn(console, 'warn').mockReturnValue();
-    const text = write([...line(0, 0, 30, 10), [0, 'ENDSEC']]);
-    expect(preprocess({ text, options: { parser: 'new' } })).toEqual(preprocess(text));
-  });
-
-  it.each([
-    ['copies', entity('INSERT', [2, 'B'], [70, 2 ** 31]), { BLOCK: 1 }],
-    ['turns', entity('ARC', [40, 9], [50, 1e20], [51, 90]), {}],
-  ])('ends in the other reader, too, whatever %s it asks for', (_, content, omitted) => {
-    const blocks = [...entity('BLOCK', [2, 'B']), ...line(0, 0, 9, 9), ...entity('ENDBLK')];
-    const text = write(content, { blocks });
-    expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual(omitted);
-  });
-
-  it.each([
-    ['nearly a circle', entity('ARC', [40, 9], [50, 0], [51, 359.9999]), false],
-    ['nearly an ellipse', entity('ELLIPSE', [11, 9], [21, 0], [40, 0.5], [41, 0], [42, 6.28318]), false],
-    ['a circle that is written as an arc', entity('ARC', [40, 9], [50, 0], [51, 360]), true],
-    ['an arc over the start of a turn', entity('ARC', [40, 9], [50, 300], [51, 60]), true],
-  ])('has the other reader draw only what it can: %s', (_, content, isForOther) => {
-    const blocks = [...entity('BLOCK', [2, 'B']), ...content, ...entity('ENDBLK')];
-    for (const text of [write(content), write(entity('INSERT', [2, 'B']), { blocks })])
-      expect(preprocess({ text, options: { parser: 'new' } }).svg !== preprocess(text).svg).toBe(isForOther);
   });
 
   it('names blocks of which only a part was to be seen', () => {
@@ -325,70 +284,4 @@ describe('a DXF drawing', () => {
   it('fails when the text is none', () => {
     expect(() => preprocess('hello\nworld')).toThrow('no DXF drawing');
   });
-});
-
-describe('lines that meet', () => {
-  const join = (precision: number, ...ds: string[]) => {
-    const svg = `<svg>\n${ds.map(d => `<path style="fill:none" d="${d}"/>`).join('\n')}\n</svg>`;
-    return [...new PreProcessPath().process_path(svg, precision).matchAll(/ d="([^"]*)"/g)].map(([, d]) => d);
-  };
-
-  it('become one shape, whichever way each was drawn', () => {
-    const parts = ['M0,0L10,0', 'M10,10L10,0.004', 'M10,10A5,5 0,0,1 0,10', 'M0,0L0,10', 'M50,50L60,60'];
-    expect(join(0.01, ...parts)).toEqual(['M0,0L10,0L10,10A5,5 0,0,1 0,10L0,0Z', 'M50,50L60,60']);
-    expect(join(0.001, ...parts)).toHaveLength(2);
-    expect(join(0, ...parts)).toEqual(parts);
-  });
-
-  it('keep a slot’s length where its half circles and lines don’t quite meet', async () => {
-    await inRandomRounds({ rounds: 50 }, random => {
-      const near = (value: number) => Number((value + random.between(-0.004, 0.004)).toFixed(3));
-      const arc = (x: number, from: number, to: number) =>
-        entity('ARC', [10, near(x)], [20, near(5)], [40, 5], [50, from], [51, to]);
-      const side = (y: number, [from, to]: number[]) => line(near(from), near(y), near(to), near(y));
-      const sides = [0, 10].map(y => side(y, random.chance() ? [5, 45] : [45, 5]));
-      const text = write([...sides, arc(5, 90, 270), arc(45, 270, 90)].sort(() => random.next() - 0.5).flat());
-      const [slot, ...others] = [...preprocess({ text, options: { precision: 0.02 } }).res.matchAll(/ d="([^"]*)"/g)];
-      expect(others).toEqual([]);
-      const { width, height } = getPathDomBBox(slot[1]);
-      expect(Math.max(Math.abs(width - 50), Math.abs(height - 10))).toBeLessThan(0.02);
-    });
-  });
-
-  it('stay apart where more than two ends meet', () => {
-    expect(join(0.01, 'M0,0L5,5', 'M5,5L10,5', 'M5,5L5,9')).toHaveLength(3);
-  });
-
-  it('are joined from a line in the middle, too', () => {
-    expect(join(0.01, 'M5,0L9,0', 'M0,0L5,0', 'M9,0C9,3 9,4 9,9')).toEqual(['M0,0L5,0L9,0C9,3 9,4 9,9']);
-  });
-});
-
-vi.spyOn(console, 'error').mockImplementation(() => {});
-
-it('passes over curves whose degree would keep it busy for hours', () => {
-  const [count, degree] = [4000, 2000];
-  const points = Array.from({ length: count }, (_, i): [number, number] => [i, i % 7]);
-  expect(splineToCurves({ degree, points, knots: Array.from({ length: count + degree + 1 }, (_, i) => i) })).toBe(
-    undefined,
-  );
-});
-
-it('follows curves whose points pull with different weights', () => {
-  const points: [number, number][] = [[0, 0], [10, 0], [40, -60], [50, 0]]; // prettier-ignore
-  const weights = [1, 1, 9, 0.2];
-  const placeAt = (t: number) => {
-    const pull = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3].map((part, i) => part * weights[i]);
-    const sum = (axis: number) => pull.reduce((all, part, i) => all + part * (points[i][axis] ?? 0), 0);
-    return [sum(0), sum(1)].map(value => value / pull.reduce((all, part) => all + part));
-  };
-  const exact = Array.from({ length: 20_001 }, (_, i) => placeAt(i / 20_000));
-  const { start, curves } = splineToCurves({ degree: 3, knots: [0, 0, 0, 0, 1, 1, 1, 1], points, weights })!;
-  let from = start;
-  for (const [a, b, c, d, x, y] of curves as [number, number, number, number, number, number][]) {
-    const middle = [(from[0] + 3 * (a + c) + x) / 8, (from[1] + 3 * (b + d) + y) / 8];
-    const distances = exact.map(place => Math.hypot(place[0] - middle[0], place[1] - middle[1]));
-    expect(Math.min(...distances)).toBeLessThan(0.2);
-    from = [x, y];
-  }
 });

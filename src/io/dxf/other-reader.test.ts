@@ -1,9 +1,10 @@
 /// <reference path="./dxf.d.ts" />
 import { Helper } from 'dxf';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { PathData } from '@/geometry/path-data';
 import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 import { DxfSvgConverter } from './dxf-to-svg';
+import { preprocess } from './preprocess';
 import { entity, line, write, type Group } from './testing/write-dxf';
 
 function randomEntity(random: Random, blocks: readonly string[]): Group[] {
@@ -62,4 +63,41 @@ it('finds the lengths and sizes that another reader finds', async () => {
       values.forEach((value, k) => expect(Math.abs(value - expected[i][k])).toBeLessThan(0.05 + value * 0.01));
     });
   });
+});
+
+it('names what the other reader passes over, and no text that nobody sees', () => {
+  const blocks = [
+    ...entity('BLOCK', [2, 'B']),
+    ...entity('ATTDEF', [1, 'NAME']),
+    ...entity('HATCH'),
+    ...entity('ENDBLK'),
+  ];
+  const text = write([...line(0, 0, 9, 9), ...entity('INSERT', [2, 'B']), ...entity('TEXT', [1, ' '])], { blocks });
+  expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual({ HATCH: 1 });
+});
+
+it('is read by ours where the other reader fails', () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const text = write([...line(0, 0, 30, 10), [0, 'ENDSEC']]);
+  expect(preprocess({ text, options: { parser: 'new' } })).toEqual(preprocess(text));
+});
+
+it.each([
+  ['copies', entity('INSERT', [2, 'B'], [70, 2 ** 31]), { BLOCK: 1 }],
+  ['turns', entity('ARC', [40, 9], [50, 1e20], [51, 90]), {}],
+])('ends in the other reader, too, whatever %s it asks for', (_, content, omitted) => {
+  const blocks = [...entity('BLOCK', [2, 'B']), ...line(0, 0, 9, 9), ...entity('ENDBLK')];
+  const text = write(content, { blocks });
+  expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual(omitted);
+});
+
+it.each([
+  ['nearly a circle', entity('ARC', [40, 9], [50, 0], [51, 359.9999]), false],
+  ['nearly an ellipse', entity('ELLIPSE', [11, 9], [21, 0], [40, 0.5], [41, 0], [42, 6.28318]), false],
+  ['a circle that is written as an arc', entity('ARC', [40, 9], [50, 0], [51, 360]), true],
+  ['an arc over the start of a turn', entity('ARC', [40, 9], [50, 300], [51, 60]), true],
+])('has the other reader draw only what it can: %s', (_, content, isForOther) => {
+  const blocks = [...entity('BLOCK', [2, 'B']), ...content, ...entity('ENDBLK')];
+  for (const text of [write(content), write(entity('INSERT', [2, 'B']), { blocks })])
+    expect(preprocess({ text, options: { parser: 'new' } }).svg !== preprocess(text).svg).toBe(isForOther);
 });
