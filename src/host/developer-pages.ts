@@ -62,6 +62,8 @@ const pageSource = (type: number, input: string) => {
  * a stranger's design, may lie as well, and such pages could do whatever ours can: they count once the user has agreed.
  */
 export class DeveloperPages {
+  /** Whether they were shown last. */
+  areShown = false;
   private known: DeveloperConfiguration = {};
   private looking: Promise<unknown> | undefined;
   private readonly answers = new Map<string, Promise<boolean>>();
@@ -71,9 +73,6 @@ export class DeveloperPages {
     private readonly agrees: (place: string) => Promise<boolean>,
     private readonly files = [join(paths.desktop, 'kvx.json'), resolve('.kvx.json')],
   ) {}
-
-  /** Whether they were shown last. */
-  areShown = false;
 
   /** Nothing when the built pages are to be shown. */
   async place(): Promise<string | undefined> {

@@ -12,6 +12,7 @@ vi.stubEnv('LOOMWORK_DIST', dist);
 for (const level of ['log', 'debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
 const { Computations } = await import('./computations');
 const { recoverModule, replaceModule } = await import('./module-file');
+const { SmartFills } = await import('./smart-fills');
 
 const children = () => {
   try {
@@ -146,9 +147,9 @@ describe('a computation', () => {
 
 describe('smart fill', () => {
   it('keeps its worker until told, answers parallel requests apart, and starts anew after a crash', async () => {
-    const computations = new Computations(bad);
+    const smartFills = new SmartFills(bad);
     const fill = (action: string, payload?: unknown, shouldDestroy = false) =>
-      computations.smartFill({ id: 'a', method: 'kvqHandle', payload: { action, payload, shouldDestroy } });
+      smartFills.run({ id: 'a', method: 'kvqHandle', payload: { action, payload, shouldDestroy } });
     const first = await fill('pid');
     expect(await fill('pid')).toBe(first);
     expect(await Promise.all([1, 2, 3].map(value => fill('echo', { value })))).toEqual(

@@ -2,6 +2,7 @@ import { startChildSpan } from '../reporting';
 import type { RequestServer } from '../request-server';
 import { Computations } from './computations';
 import { moduleFile, recoverModule, replaceModule } from './module-file';
+import { SmartFills } from './smart-fills';
 
 interface Host {
   ipc: RequestServer;
@@ -11,6 +12,7 @@ interface Host {
 /** Computations for pages, each in a process of its own. Gives the function that stops them all. */
 export const registerComputations = (app: Host): (() => void) => {
   const computations = new Computations(moduleFile, startChildSpan);
+  const smartFills = new SmartFills(moduleFile, startChildSpan);
   const confirm = async (path: string) => {
     const title = 'Replace the computation module?';
     const text = `"${path}" will run on this computer with your rights. Go on only if you know where it comes from.`;
@@ -20,9 +22,12 @@ export const registerComputations = (app: Host): (() => void) => {
     KVQ_RPC: (context, request) => computations.run(request, context),
     KVQ_RPC_KILL: ({ viewId }, keys) => computations.kill(keys, viewId),
     KVX_RPC_MOCKUP: (_, { payload }) => computations.mockup(payload),
-    SMART_FILL: (_, request) => computations.smartFill(request),
+    SMART_FILL: (_, request) => smartFills.run(request),
     REPLACE_KVQ: (_, path) => replaceModule(path, confirm),
     RECOVER_KVQ: () => recoverModule(),
   });
-  return () => computations.dispose();
+  return () => {
+    computations.dispose();
+    smartFills.dispose();
+  };
 };

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { ViewManager } from '../views/view-manager';
-import type { MachineMessage } from './framing';
+import type { MachineMessage } from './machine-commands';
 import type { Steering } from './steering';
 
 /** What project views hear of their machines. Each of them picks out its own by `connectIdentity`. */

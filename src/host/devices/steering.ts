@@ -3,7 +3,7 @@ import { type JobReport, type MachineReport, readReport } from '@/protocol/machi
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import { isBrake } from './brake';
-import type { MachineMessage } from './framing';
+import type { MachineMessage } from './machine-commands';
 import { jobNews, toJobReport } from './job-news';
 import { MachineState } from './machine-state';
 import { isFraming } from './reported-runs';

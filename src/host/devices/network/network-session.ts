@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { MachineMessage } from '../framing';
+import type { MachineMessage } from '../machine-commands';
 import type { MachineViews } from '../machine-views';
 import type { SocketCommand } from '../processes/machine-socket';
 import { SocketProcessClient } from './socket-process-client';

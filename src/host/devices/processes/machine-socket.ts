@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { RawData, WebSocket } from 'ws';
 import type { CommandProtocol } from '@/protocol/machine-requests';
-import { isMatchF0F7, type MachineMessage, makeCmd } from '../framing';
+import { isMatchF0F7 } from '../framing';
+import { type MachineMessage, makeCmd } from '../machine-commands';
 import { MessageStream } from '../message-stream';
 import type { ChildHandler } from './child-process';
 import { OWN_CLOSE, SocketService } from './socket-service';

@@ -125,11 +125,7 @@ export class F0F7FirmwareUpgrader extends FramedSerialProtocol {
     await this.port.open();
     if (this.isScreenBoard) await this.askUntil(`M842 A${firmware.length}`, (line, cmd) => line === cmd);
     const tellsDevice = !this.isMainBoard && !ignoreDeviceCmd;
-    if (tellsDevice) {
-      await this.askUntil('M222', line => /^M222 S[13]$/.test(line));
-      await this.writeCmdAndWaitForResponseWithRetry(this.isNewMode ? 'M222 S6' : 'M22 S3');
-      await pause(500);
-    }
+    if (tellsDevice) await this.enterUpgradeMode();
     if (!isNoNeedBootLoader) await this.enterBootLoader();
     if (this.isMainBoard) {
       await this.port.close();
@@ -138,10 +134,7 @@ export class F0F7FirmwareUpgrader extends FramedSerialProtocol {
     }
     if (!isNoNeedBootLoader) {
       if (!noBootLoaderUpgradeMode) await this.askBoard([SERVICE_ID, BOOT_VERSION_COMMAND_ID]);
-      const identity = await this.askBoard([SERVICE_ID, DEVICE_COMMAND_ID]);
-      if (identity[0] !== this.board || identity[1] !== SERVICE_ID || identity[2] !== DEVICE_COMMAND_ID) {
-        throw new Error('板卡不匹配-2');
-      }
+      await this.checkIdentity();
     }
     await this.sendFirmware(firmware, isNoNeedBootLoader, onProgress);
     await this.restartBoard();
@@ -159,22 +152,29 @@ export class F0F7FirmwareUpgrader extends FramedSerialProtocol {
 
   protected override async send(frame: Buffer, options: BootOptions = {}): Promise<Buffer> {
     const { checkCommonData = true, isNoNeedBootLoader, checkAnswer, timeout = 1000 } = options;
-    let isUnderstood = !checkCommonData;
-    const accept = (received: Buffer) => {
-      const [board, id, status] = this.parseResponseData(received);
-      if (!checkCommonData) return isNoNeedBootLoader || id !== RESPONSE_ID;
-      const isRight = isUnderstood
-        ? (checkAnswer?.(received) ?? true)
-        : board === this.board && id === RESPONSE_ID && status === RESPONSE_STATUS.SUCCESS;
-      if (!isRight) throw new Error('response data is invalid.');
-      const isAnswer = isUnderstood;
-      isUnderstood = true;
-      return isAnswer;
-    };
+    const accept = checkCommonData
+      ? this.afterReceipt(checkAnswer)
+      : (received: Buffer) => isNoNeedBootLoader || this.parseResponseData(received)[1] !== RESPONSE_ID;
     this.checkOpen();
     const answer = this.frames.first(accept, timeout, 'send data timeout.');
     this.port.write(frame);
     return this.parseResponseData(await answer);
+  }
+
+  /** Accepts the message after the one with which the board says that it has understood. */
+  private afterReceipt(isRight: (received: Buffer) => boolean = () => true): (received: Buffer) => boolean {
+    let hasReceipt = false;
+    return received => {
+      if (!(hasReceipt ? isRight(received) : this.isReceipt(received))) throw new Error('response data is invalid.');
+      const isAnswer = hasReceipt;
+      hasReceipt = true;
+      return isAnswer;
+    };
+  }
+
+  private isReceipt(received: Buffer): boolean {
+    const [board, id, status] = this.parseResponseData(received);
+    return board === this.board && id === RESPONSE_ID && status === RESPONSE_STATUS.SUCCESS;
   }
 
   private async upgradeBoards(
@@ -212,6 +212,12 @@ export class F0F7FirmwareUpgrader extends FramedSerialProtocol {
     );
   }
 
+  private async checkIdentity(): Promise<void> {
+    const expected = [this.board, SERVICE_ID, DEVICE_COMMAND_ID];
+    const identity = await this.askBoard([SERVICE_ID, DEVICE_COMMAND_ID]);
+    if (expected.some((byte, at) => identity[at] !== byte)) throw new Error('板卡不匹配-2');
+  }
+
   private async sendFirmware(
     firmware: Buffer,
     isNoNeedBootLoader: boolean | undefined,
@@ -241,6 +247,12 @@ export class F0F7FirmwareUpgrader extends FramedSerialProtocol {
 
   private async restartBoard(): Promise<void> {
     await this.askBoard([17, 0], { maxTry: 0 }).catch(error => console.error('=> restart of a board', error));
+  }
+
+  private async enterUpgradeMode(): Promise<void> {
+    await this.askUntil('M222', line => /^M222 S[13]$/.test(line));
+    await this.writeCmdAndWaitForResponseWithRetry(this.isNewMode ? 'M222 S6' : 'M22 S3');
+    await pause(500);
   }
 
   private leaveUpgradeMode(hasFailed: boolean): Promise<void> {

@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { dataPath } from '../../files/data-paths';
 import { countLinesInFile } from '../../files/gcode-files';
-import type { MachineMessage } from '../framing';
+import type { MachineMessage } from '../machine-commands';
 import type { Progress, UploadRequest } from './file-transfer';
 import type { MachinePort } from './machine-port';
 

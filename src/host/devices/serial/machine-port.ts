@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { writeSync } from 'node:fs';
 import { access } from 'node:fs/promises';
 import type { SerialPort } from 'serialport';
-import type { MachineMessage } from '../framing';
+import type { MachineMessage } from '../machine-commands';
 import { MessageStream } from '../message-stream';
 import { MessageReader } from './message-reader';
 

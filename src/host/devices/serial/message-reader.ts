@@ -9,6 +9,7 @@ export interface MessageHearer {
   transfer(frame: Buffer): void;
 }
 
+/** Instead of a frame's end: there is no frame, or its end isn't there yet. */
 const NONE = 0;
 const OPEN = -1;
 /** What is left of a frame that was cut off would hide the line behind it. */
@@ -37,6 +38,12 @@ const frameEnd = (data: Buffer, at: number): number => {
     if (byte > 0x7f) return NONE;
   }
   return OPEN;
+};
+
+/** Where the frame ends that begins here. */
+const endOfFrame = (data: Buffer, at: number): number => {
+  if (data[at] === TRANSFER_FRAME.head) return transferEnd(data, at);
+  return data[at] === FRAME.head ? frameEnd(data, at) : NONE;
 };
 
 /**
@@ -72,27 +79,24 @@ export class MessageReader {
     let done = 0;
     this.open = EMPTY;
     for (let at = from; at < data.length;) {
-      const byte = data[at];
-      const isTransfer = byte === TRANSFER_FRAME.head;
-      const end = isTransfer ? transferEnd(data, at) : byte === FRAME.head ? frameEnd(data, at) : NONE;
+      const end = endOfFrame(data, at);
       if (end === NONE) {
         at++;
         continue;
       }
       text.push(data.subarray(done, at));
-      done = at;
-      if (end === OPEN) {
-        this.wait(data.subarray(at), wasOpen && at === 0);
-        done = data.length;
-        break;
-      }
-      if (isTransfer) this.hearer.transfer(data.subarray(at, end));
-      else this.hearer.frame(data.subarray(at, end));
-      done = at = end;
+      if (end === OPEN) this.wait(data.subarray(at), wasOpen && at === 0);
+      else this.hear(data.subarray(at, end));
+      at = done = end === OPEN ? data.length : end;
     }
     text.push(data.subarray(done));
     this.text = Buffer.concat(text);
     this.splitLines();
+  }
+
+  private hear(frame: Buffer): void {
+    if (frame[0] === TRANSFER_FRAME.head) this.hearer.transfer(frame);
+    else this.hearer.frame(frame);
   }
 
   private splitLines(): void {

@@ -5,13 +5,13 @@ import { HAS_JOB } from '@/protocol/machine-orders';
 import type { CommandProtocol, Connection, MachineInfo } from '@/protocol/machine-requests';
 import { CONNECT_TYPE } from '@/protocol/processing';
 import type { RequestContext } from '../../request-server';
-import { makeCmd } from '../framing';
+import { makeCmd } from '../machine-commands';
 import type { MachineViews } from '../machine-views';
 import { readModels } from '../model-list';
-import { F3F4FileTransfer, type UploadRequest } from './file-transfer';
 import { GcodeLineSender, isConfirmation } from './line-sender';
 import { MachinePort } from './machine-port';
 import { listMachinePorts, listPorts, type PortInfo } from './port-list';
+import { type PageUpload, PortUploads } from './port-uploads';
 import { type FirmwareRequest, updateFirmware, updateFirmwareByUsb } from './update-firmware';
 
 export interface ProductData extends DeviceModel {
@@ -28,20 +28,10 @@ interface ManagedPort {
   productData?: ProductData;
 }
 
-/** An upload and the page that started it. */
-interface Upload {
-  path: string;
-  viewId: string;
-  isCancelled: boolean;
-  cancel(): void;
-  ended?: Promise<unknown>;
-}
-
 const COMMAND_TIMEOUT = 1000;
 const PROBE_TIMEOUT = 3000;
 /** A board starts anew when its port is opened. */
 const START_TIME = 1000;
-const PROGRESS_STEP = 0.05;
 
 /** The parts of a command as one line. */
 const lineOf = (cmd: string, args: unknown): string => {
@@ -55,7 +45,8 @@ export class SerialDeviceManager {
   private readonly opening = new Map<string, Promise<PortApis | undefined>>();
   /** Ports whose machine gets new firmware; nobody else may touch them. */
   private readonly updating = new Set<string>();
-  private readonly uploads = new Set<Upload>();
+  private readonly uploads = new PortUploads();
+
   constructor(
     private readonly views: MachineViews,
     /** Resolves when no search of ours uses a port any more. */
@@ -134,7 +125,7 @@ export class SerialDeviceManager {
 
   /** Whether a job or a file is on its way through the port. */
   isBusy(path: string): boolean {
-    return [...this.uploads].some(upload => upload.path === path);
+    return this.uploads.isBusy(path);
   }
 
   /** The answer, or nothing when there is none in time. */
@@ -153,7 +144,7 @@ export class SerialDeviceManager {
 
   /** Ends what a page sends to its machines, or through one port. */
   cancelUploads(viewId: string, path?: string): void {
-    for (const upload of this.uploads) if (upload.viewId === viewId && (!path || upload.path === path)) upload.cancel();
+    this.uploads.cancel(viewId, path);
   }
 
   async updateFirmware(request: FirmwareRequest): Promise<void> {
@@ -168,7 +159,7 @@ export class SerialDeviceManager {
   }
 
   async dispose(): Promise<void> {
-    for (const upload of this.uploads) upload.cancel();
+    this.uploads.cancelAll();
     await Promise.all([...this.ports.keys()].map(path => this.closeById(path)));
   }
 
@@ -249,50 +240,12 @@ export class SerialDeviceManager {
       setData: (cmd: string, args?: unknown, timeout?: number, protocol?: CommandProtocol) =>
         this.setData(path, cmd, args, timeout, protocol),
       stopReadGcodeFile: () => lines.close(),
-      uploadFile: (request: UploadRequest & { event: RequestContext }) => this.upload(port, lines, request),
+      uploadFile: (request: PageUpload) => this.uploads.run(port, lines, request),
       updateFirmware: (request: FirmwareRequest) => this.updateFirmware({ ...request, connectIdentity: path }),
       get productData() {
         return productData();
       },
     };
-  }
-
-  private async upload(
-    port: MachinePort,
-    lines: GcodeLineSender,
-    { event, ...request }: UploadRequest & { event: RequestContext },
-  ): Promise<void> {
-    const { path } = port;
-    const before = [...this.uploads].filter(upload => upload.path === path);
-    if (before.some(upload => !upload.isCancelled)) throw new Error('The machine is being sent another job.');
-    let told = 0;
-    const onProgress = (fraction: number) => {
-      if (fraction - told <= PROGRESS_STEP && (fraction < 1 || told === 1)) return;
-      told = fraction;
-      event.send(DeviceChannel.UPDATE_GCODE_PROGRESS, fraction, path);
-    };
-    const transfer = request.type ? undefined : new F3F4FileTransfer(port);
-    const upload: Upload = {
-      path,
-      viewId: event.viewId,
-      isCancelled: false,
-      cancel() {
-        upload.isCancelled = true;
-        if (transfer) transfer.cancel();
-        else lines.close();
-      },
-    };
-    const run = async () => {
-      // One that was called off ends after the block that is on its way.
-      await Promise.allSettled(before.map(({ ended }) => ended));
-      if (upload.isCancelled) throw new Error('cancel upload');
-      await (transfer ?? lines).uploadFile(request, onProgress);
-    };
-    this.uploads.add(upload);
-    // A machine that has begun to work goes on without the page; a file that nobody waits for needn't arrive.
-    if (transfer) event.onGone(() => upload.cancel());
-    upload.ended = run().finally(() => this.uploads.delete(upload));
-    await upload.ended;
   }
 
   private async ask(
