@@ -1,12 +1,12 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { MESSAGE_FROM_MAIN, type ViewMessage } from '@/protocol/channels';
-import { PendingRequests } from '@/protocol/correlation';
 import type { Bounds, FrameState } from '@/protocol/shell-page';
 import type { DataOf, ViewMessageName } from '@/protocol/view-messages';
 import type { PageLink } from '../page-link';
 import type { PageServer, ServedView } from '../page-server';
 import type { Shell } from '../shell/shell';
 import { getViewBounds, type Size } from './bounds';
+import { PageConversation } from './page-conversation';
 import type { Layer, Place, PlacedView } from './view-order';
 
 export interface PageViewOptions {
@@ -58,13 +58,10 @@ export class PageView implements PlacedView {
   bounds: Bounds = none;
 
   protected readonly served: ServedView;
-  private readonly replies = new PendingRequests();
-  /** What waits until the page has reached the host. */
-  private readonly early: ((link: PageLink) => void)[] = [];
-  private link: PageLink | undefined;
-  /** All pages that speak for it, the last one last. */
-  private readonly links = new Set<PageLink>();
-  private hasConnected = false;
+  private readonly page = new PageConversation(
+    () => this.missing(),
+    () => this.onRestart(),
+  );
   private shownUrl: string;
   private shownState = '';
   private isHeld: boolean;
@@ -117,7 +114,8 @@ export class PageView implements PlacedView {
 
   /** Shows another page in the view's place. */
   loadURL(url: string): void {
-    this.forget();
+    this.crashed = false;
+    this.page.leave();
     if (url === this.shownUrl) return this.host.shell.reloadFrame(this.id);
     this.shownUrl = url;
     this.update();
@@ -133,7 +131,7 @@ export class PageView implements PlacedView {
       console.warn(
         `"${this.name}" view webContents is not exist.crashed: ${this.crashed}, destroyed: ${this.destroyed}.`,
       );
-    else this.whenConnected(link => link.send(MESSAGE_FROM_MAIN, message));
+    else this.page.whenConnected(link => link.send(MESSAGE_FROM_MAIN, message));
   }
 
   /** The same for the host's own messages. */
@@ -145,17 +143,14 @@ export class PageView implements PlacedView {
   async sendToWebContent(message: ViewMessage, timeout = 10_000): Promise<unknown> {
     if (!this.isAlive) throw this.missing();
     const timeoutMessage = `Send message "${message.eventName}" to "${this.name}" view webContent timeout.`;
-    const { id, reply } = this.replies.add({ timeout, timeoutMessage });
-    this.whenConnected(link => this.replies.has(id) && link.ask(id, MESSAGE_FROM_MAIN, message));
-    return reply;
+    return this.page.ask((link, id) => link.ask(id, MESSAGE_FROM_MAIN, message), { timeout, timeoutMessage });
   }
 
   /** Whether the page's own thread still works and can take messages. */
   async answers(limit: number): Promise<boolean> {
     if (!this.isAlive) return false;
-    const { id, reply } = this.replies.add({ timeout: limit });
-    this.whenConnected(link => link.transmit(['ping', id]));
-    return reply.then(
+    const answer = this.page.ask((link, id) => link.transmit(['ping', id]), { timeout: limit });
+    return answer.then(
       () => true,
       () => false,
     );
@@ -164,7 +159,7 @@ export class PageView implements PlacedView {
   /** Lets the page write what its user has not saved, before it goes. */
   async keepWork(limit: number): Promise<void> {
     // After a crash another page stands here, which has nothing to write and wouldn't answer.
-    if (this.name !== 'project' || !this.link || !this.shows(this.url)) return;
+    if (this.name !== 'project' || !this.page.isConnected || !this.shows(this.url)) return;
     const message = { eventName: 'KeepWork', data: null };
     await this.sendToWebContent(message, limit).catch(error =>
       console.warn('=> work not kept', this.id, String(error)),
@@ -173,12 +168,12 @@ export class PageView implements PlacedView {
 
   /** Resolves when the page has reached the host. */
   connects(): Promise<void> {
-    return new Promise(resolve => this.whenConnected(() => resolve()));
+    return new Promise(resolve => this.page.whenConnected(() => resolve()));
   }
 
   /** A plain message on a channel of its own. */
   sendToChannel(channel: string, ...args: unknown[]): void {
-    if (this.isAlive) this.whenConnected(link => link.send(channel, ...args));
+    if (this.isAlive) this.page.whenConnected(link => link.send(channel, ...args));
   }
 
   /** To the front of its layer. */
@@ -223,9 +218,7 @@ export class PageView implements PlacedView {
   /** The page's process has ended by itself. */
   gone(): void {
     this.crashed = true;
-    this.link = undefined;
-    this.early.length = 0;
-    this.replies.rejectAll(this.missing());
+    this.page.lose();
     this.onCrash();
   }
 
@@ -246,7 +239,7 @@ export class PageView implements PlacedView {
   private end() {
     this.destroyed = true;
     this.host.arrange(this);
-    this.replies.rejectAll(this.missing());
+    this.page.endQuestions();
   }
 
   private removeFrame() {
@@ -281,32 +274,9 @@ export class PageView implements PlacedView {
     this.host.shell.setFrame(state);
   }
 
-  private whenConnected(action: (link: PageLink) => void) {
-    if (this.link) action(this.link);
-    else this.early.push(action);
-  }
-
   private connected(link: PageLink) {
     this.crashed = false;
-    this.link = link;
-    this.links.add(link);
-    link.onReply = (id, value) => void this.replies.resolve(id, value);
-    link.onFailure = (id, error) => void this.replies.reject(id, error);
-    link.onGone(() => {
-      this.links.delete(link);
-      if (this.link !== link) return;
-      this.link = [...this.links].at(-1);
-      this.replies.rejectAll(this.missing());
-    });
-    if (this.hasConnected) this.onRestart();
-    this.hasConnected = true;
-    for (const action of this.early.splice(0)) action(link);
-  }
-
-  private forget() {
-    this.crashed = false;
-    this.link = undefined;
-    this.replies.rejectAll(this.missing());
+    this.page.connect(link);
   }
 
   private missing() {

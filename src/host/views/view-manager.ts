@@ -4,16 +4,11 @@ import type { DataOf, OpenMessageName, ViewMessageName } from '@/protocol/view-m
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
-import { BAR_HEIGHT, placeCards, stripWith } from './bounds';
+import { type CommonExtent, type MessageExtent, MessagePlace, TabBarPlace } from './bar-places';
 import { FloatingView, type FloatingViewOptions } from './floating-view';
 import { PageView, type PageViewOptions, type ViewHost } from './page-view';
 import { PreparedView } from './prepared-view';
 import { findFront, orderViews } from './view-order';
-
-/** How much of the window the tab bar has: its strip, or all of it for a dialog. */
-export type CommonExtent = 'min' | 'max';
-/** The same for messages: nothing, as much as their cards need, or all of it. */
-export type MessageExtent = 'min' | 'size' | 'max';
 
 const RECOVER_DELAY = 100;
 /** The longest that the other views wait for the tab bar. */
@@ -32,10 +27,8 @@ export class ViewManager implements ViewHost {
   enableCustomHMR = false;
   currentId = '';
 
-  private toggleType: CommonExtent = 'min';
-  private tip: Bounds | undefined;
-  private toggleMessageType: MessageExtent = 'min';
-  private messageViewSize: Partial<Bounds> = {};
+  private readonly tabBarPlace = new TabBarPlace();
+  private readonly messagePlace = new MessagePlace();
   private isFullScreen = false;
   /** All that lies in the window, the start's own screens too. */
   private readonly placed = new Set<PageView>();
@@ -124,7 +117,7 @@ export class ViewManager implements ViewHost {
       // It knows no more of the view that it wanted next.
       this.prepared.discard();
       // Without its dialogs it would cover the window for nothing.
-      if (this.toggleType === 'max') this.toggleCommonView('min');
+      if (this.tabBarPlace.extent === 'max') this.toggleCommonView('min');
       this.showTip();
       // What ends both it and a project, such as a lack of memory, leaves nobody to hear of the other's end.
       for (const one of this.views.values()) if (one.shows(PAGES.crash)) view.tell('BrowserViewGone', { id: one.id });
@@ -144,7 +137,7 @@ export class ViewManager implements ViewHost {
   createMessageView(after?: Promise<unknown>): PageView {
     if (this.messageView) return this.messageView;
     const view = this.createPageView({ id: 'message', name: 'message', url: PAGES.message, layer: 'messages', after });
-    view.onRestart = () => this.toggleMessageType !== 'min' && this.toggleMessageView('min');
+    view.onRestart = () => this.messagePlace.extent !== 'min' && this.toggleMessageView('min');
     return view;
   }
 
@@ -221,8 +214,8 @@ export class ViewManager implements ViewHost {
   }
 
   toggleCommonView(extent: CommonExtent): void {
-    const isChange = extent !== this.toggleType;
-    this.toggleType = extent;
+    const isChange = extent !== this.tabBarPlace.extent;
+    this.tabBarPlace.extent = extent;
     this.commonView?.raise(extent === 'max' ? 'dialogs' : 'strip');
     this.placeCommonView();
     if (!isChange) return;
@@ -233,37 +226,27 @@ export class ViewManager implements ViewHost {
 
   /** A tip of the tab bar hangs below its strip. All around it, presses reach the page. */
   showTip(tip?: Bounds): void {
-    this.tip = tip;
+    this.tabBarPlace.tip = tip;
     this.placeCommonView();
   }
 
   private placeCommonView(): void {
-    if (!this.commonView) return;
-    const hasAll = this.toggleType === 'max';
-    const tip = hasAll ? undefined : this.tip;
-    this.commonView.shape = tip ? stripWith(tip) : '';
-    if (tip) this.commonView.setBounds('common_tip', { height: tip.y + tip.height });
-    else this.commonView.setBounds(hasAll ? 'common_max' : 'common');
+    if (this.commonView) this.tabBarPlace.give(this.commonView);
   }
 
   toggleMessageView(extent: MessageExtent, cards?: Partial<Bounds>): void {
-    this.toggleMessageType = extent;
-    if (cards) this.messageViewSize = cards;
+    this.messagePlace.extent = extent;
+    if (cards) this.messagePlace.cards = cards;
     this.placeMessageView();
   }
 
   private placeMessageView(): void {
-    if (!this.messageView) return;
-    const hasCards = this.toggleMessageType === 'size';
-    // Cards hang below the tab bar, whose buttons can still be pressed.
-    this.messageView.shape = hasCards ? `inset(${BAR_HEIGHT}px 0 0)` : '';
-    if (hasCards) this.messageView.setBounds('cards', placeCards(this.shell.size, this.messageViewSize.height));
-    else this.messageView.setBounds(this.toggleMessageType === 'max' ? 'message_max' : 'message');
+    if (this.messageView) this.messagePlace.give(this.messageView, this.shell.size);
   }
 
   resizeViews(): void {
     // What it points at moves.
-    this.tip = undefined;
+    this.tabBarPlace.tip = undefined;
     this.placeCommonView();
     this.placeMessageView();
     for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()]) view?.setBounds();
