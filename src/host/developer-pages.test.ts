@@ -35,18 +35,27 @@ it('loads no pages that a stranger’s file names, unless the user agrees to the
   expect(await pages.place()).toBeUndefined();
   expect(agrees).toHaveBeenCalledOnce();
   expect(pages.areShown).toBe(false);
+});
 
-  const first = begin();
-  expect(await first.pages.write({ type: 1, input: '' })).toBe(true);
+it('asks again only about another place', async () => {
   name(folder);
-  expect(await first.pages.place()).toBe(folder);
-  expect(first.pages.areShown).toBe(true);
-  const next = begin(first.kept);
+  const { pages, kept } = begin();
+  expect(await pages.place()).toBe(folder);
+  expect(pages.areShown).toBe(true);
+  const next = begin(kept);
   expect(await next.pages.place()).toBe(folder);
   expect(next.agrees).not.toHaveBeenCalled();
-  rmSync(join(folder, '.kvx.json'));
-  expect(await next.pages.place()).toBe('http://localhost:3000');
+  name('https://pages.example');
+  expect(await next.pages.place()).toBe('https://pages.example');
   expect(next.agrees).toHaveBeenCalledOnce();
+});
+
+it('prefers the file that lies beside the application', async () => {
+  const { pages } = begin();
+  expect(await pages.write({ type: 1, input: '' })).toBe(true);
+  expect(await pages.place()).toBe('http://localhost:3000');
+  name(folder);
+  expect(await pages.place()).toBe(folder);
 });
 
 it.skipIf(process.platform === 'win32')('waits for no desktop that sleeps, with one thread at most', async () => {

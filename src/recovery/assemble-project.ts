@@ -71,6 +71,6 @@ export async function assembleProject(
     minRequiredVersion: project.minRequiredVersion,
     ...project.extendInfo?.others,
   };
-  const withTables = canvas.filter(({ batchData }) => batchData?.importData);
+  const withTables = canvas.filter(({ batchData }) => (batchData as Row | undefined)?.importData);
   return { parseData, updateAssets: withTables.map(({ id }) => ({ canvasId: id, displays: [] })) };
 }

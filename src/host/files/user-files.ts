@@ -76,8 +76,8 @@ const usersPlaces = (args: unknown[]) => args.flatMap(placesIn).filter(path => !
 export const isForOthers = (name: Operation, args: unknown[]): boolean =>
   LONG.has(name) || PICTURES.has(name) || usersPlaces(args).length > 0;
 
-/** Each page stands still for an answer that it can't wait for. */
 export interface Asking {
+  /** The page stands still until it has its answer. */
   isStanding?: boolean;
 }
 

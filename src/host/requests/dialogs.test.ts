@@ -30,11 +30,12 @@ it.each([
 ] satisfies [string, FileDialogOptions, string][])(
   'gives “%s” the ending that it needs',
   async (typed, options, name) => {
+    const hasContent = 'content' in options;
     writeFileSync(join(folder, 'taken.kvx'), 'old');
     const before = readdirSync(folder);
     const shell = {
       async saveFile() {
-        writeFileSync(join(folder, typed), 'content' in options ? 'new' : '');
+        writeFileSync(join(folder, typed), hasContent ? 'new' : '');
         return join(folder, typed);
       },
     };
@@ -42,9 +43,9 @@ it.each([
     const { OPEN_SAVE_DIALOG } = dialogRequests({ shell, server } as unknown as AppManager);
     const answer = (await OPEN_SAVE_DIALOG!({} as never, options)) as FileDialogAnswer;
     expect(answer).toEqual({ canceled: false, filePath: join(folder, name) });
-    if ('content' in options) expect(readFileSync(join(folder, name), 'utf8')).toBe('new');
+    if (hasContent) expect(readFileSync(join(folder, name), 'utf8')).toBe('new');
     else expect(existsSync(join(folder, name))).toBe(false);
-    expect(readdirSync(folder).filter(file => !before.includes(file))).toEqual('content' in options ? [name] : []);
+    expect(readdirSync(folder).filter(file => !before.includes(file))).toEqual(hasContent ? [name] : []);
     expect(readFileSync(join(folder, 'taken.kvx'), 'utf8')).toBe('old');
   },
 );

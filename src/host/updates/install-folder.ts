@@ -6,7 +6,7 @@ import { renameWhenFree } from '../files/rename-when-free';
 import { withUnlock } from '../files/unlock-files';
 
 const remove = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 3 });
-const besides = (target: string, role: 'new' | 'old') => join(dirname(target), `.${basename(target)}.${role}`);
+const beside = (target: string, role: 'new' | 'old') => join(dirname(target), `.${basename(target)}.${role}`);
 
 /** Otherwise a power failure could leave the new folder with empty files. */
 const flush = async (folder: string) => {
@@ -21,7 +21,7 @@ const flush = async (folder: string) => {
  * a kill, the old or the new one is there, if need be after `recoverFolder`.
  */
 export const installFolder = async (target: string, fill: (folder: string) => Promise<unknown>): Promise<void> => {
-  const [next, old] = [besides(target, 'new'), besides(target, 'old')];
+  const [next, old] = [beside(target, 'new'), beside(target, 'old')];
   await remove(next);
   try {
     await mkdir(next, { recursive: true });
@@ -44,9 +44,9 @@ export const installFolder = async (target: string, fill: (folder: string) => Pr
 
 /** Cleans up what a kill has left of an installation. */
 export const recoverFolder = async (target: string): Promise<void> => {
-  const old = besides(target, 'old');
+  const old = beside(target, 'old');
   if ((await exists(old)) && !(await exists(target))) await renameWhenFree(old, target);
-  await Promise.all([remove(old), remove(besides(target, 'new'))]);
+  await Promise.all([remove(old), remove(beside(target, 'new'))]);
 };
 
 /** The same for all folders below one that holds nothing else. */
