@@ -14,6 +14,7 @@ export interface TabRecord {
   url?: string;
   type?: FileType;
   source?: string;
+  /** Has work that isn't in its file. Up to a second old, unless the page calls `flushProjectStatus`; false after a crash. */
   isChanged: boolean;
   status?: TabStatus;
   /** Read once by the new view: what it shall do first. */

@@ -1,4 +1,4 @@
-import { isMatch } from 'lodash-es';
+import { isMatch, uniqBy } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { GroupMap, SceneElement } from '../contracts';
@@ -73,11 +73,11 @@ export class StoredCanvasMixin {
 
   /**
    * Whose records `exportCanvasProjectJSON` gives, without making those, which takes its time with thousands. Whatever is
-   * kept beside the record is kept for these. A text is among them before there is something to read.
+   * kept beside the record is kept for these, also for the mask of a picture while it is edited. A text is among them before there is something to read.
    */
   storedElements(this: QCanvas): { id?: string }[] {
     const others = this.unreadableRecords.filter(isPlainRecord);
-    return [...this.getInteractiveElements(), ...this.editedElements(), ...others];
+    return uniqBy([...this.getInteractiveElements(), ...this.editedElements(), ...others], 'id');
   }
 
   /** What is being edited is in it as if the edit ended now. */
