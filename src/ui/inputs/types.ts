@@ -38,3 +38,10 @@ export interface PendingListeners {
   onMouseEvent?: (event: { isLeave: boolean; value: unknown; props: Record<string, unknown> }) => void;
   onNodePendChange?: (event: { value: any; props: Record<string, unknown> }) => void;
 }
+
+/** Of the list of ready values in a number field. What isn't named here goes to the library's list. */
+export interface PresetProps extends PendingListeners {
+  options?: ChoiceOption[];
+  renderOption?: (info: { node: VNode; option: any; selected: boolean }) => VNode;
+  [prop: string]: any;
+}

@@ -10,6 +10,8 @@ export interface NumberEditProps {
   max?: number;
   multiState?: boolean;
   allowNull?: boolean;
+  /** Leaving the field unchanged still reports its value. */
+  allowSameValueCallHandler?: boolean;
 }
 
 export interface CommitReport {
@@ -44,6 +46,7 @@ export function useNumberEdit(props: NumberEditProps, report: CommitReport) {
     { deep: true },
   );
 
+  /** Hands the edited value over: as an update, as what the user has settled on, or both. */
   function commit({ change = true, update = true } = {}): void {
     const entered = edit.value;
     if (props.allowNull && isBlank(entered)) {
@@ -65,5 +68,38 @@ export function useNumberEdit(props: NumberEditProps, report: CommitReport) {
     edit.value = toDisplay(stored, props);
   }
 
-  return { edit, shown, isMulti, max, min, commit };
+  /** Of the value before the user's first entry. What changes it from outside isn't theirs to be reported. */
+  let before: { value: number | null } | undefined;
+
+  /** The user has entered a value, and may enter another one. */
+  function enter(value: number | null): void {
+    before ??= { value: edit.value };
+    edit.value = value;
+    commit({ change: false });
+  }
+
+  /** The user has left the field: what they have entered last counts. */
+  function settle(): void {
+    if (before && edit.value !== before.value) commit({ update: false });
+    else if (props.allowSameValueCallHandler) commit({ change: false });
+    before = undefined;
+  }
+
+  /** The user has chosen a value, which counts at once. */
+  function choose(value: number): void {
+    edit.value = value;
+    commit();
+  }
+
+  /** What the owner didn't take over goes from the field. */
+  function showValue(): void {
+    if (!isMulti.value && shown.value !== edit.value) edit.value = shown.value;
+  }
+
+  /** What has been scaled or comes from a file may lie beyond the limits. */
+  function isBeyondLimits(): boolean {
+    return edit.value !== null && (edit.value < min.value || edit.value > max.value);
+  }
+
+  return { edit, isMulti, max, min, enter, settle, choose, showValue, isBeyondLimits };
 }
