@@ -5,7 +5,7 @@ export interface Threshold {
   color: string;
 }
 
-export interface ThresholdProps {
+interface ThresholdProps {
   min?: number;
   max?: number;
   enableThresholdRange?: boolean;
@@ -14,16 +14,19 @@ export interface ThresholdProps {
 }
 
 /** Ranges of a slider that warn by colour, and marks over its rail; all places are per cent of its width. */
-export function useThresholds(props: ThresholdProps, value: () => number | number[] | null | undefined) {
+export function useThresholds(props: () => ThresholdProps, value: () => number | number[] | null | undefined) {
   const place = (at: number) => {
-    const min = props.min ?? 0;
-    return ((at - min) / ((props.max ?? 100) - min)) * 100;
+    const { min = 0, max = 100 } = props();
+    return ((at - min) / (max - min)) * 100;
   };
   const current = computed(() => {
     const now = value();
     return (Array.isArray(now) ? Math.max(...now) : now) || 0;
   });
-  const ranges = computed(() => (props.enableThresholdRange ? (props.thresholdConfig ?? []) : []));
+  const ranges = computed(() => {
+    const { enableThresholdRange, thresholdConfig = [] } = props();
+    return enableThresholdRange ? thresholdConfig : [];
+  });
 
   const color = computed(
     () => ranges.value.find(({ range: [low, high] }) => low <= current.value && current.value <= high)?.color,
@@ -36,7 +39,7 @@ export function useThresholds(props: ThresholdProps, value: () => number | numbe
     })),
   );
   const marks = computed(() =>
-    (props.thresholdMarks ?? []).map(mark => ({ color: mark.iconColor, start: place(mark.markValue) })),
+    (props().thresholdMarks ?? []).map(mark => ({ color: mark.iconColor, start: place(mark.markValue) })),
   );
   return { color, bars, marks };
 }
