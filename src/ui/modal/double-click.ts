@@ -1,10 +1,13 @@
-import { ref, watch, type Ref } from 'vue';
+import { ref, watch } from 'vue';
 
 /** The longest that systems wait for the second click. */
 const DOUBLE_CLICK = 500;
 
-/** False as long as the second half of the double click that has opened a window may still come: it would hit the mask. */
-export function useMaskReady(isShown: () => boolean | undefined): Ref<boolean> {
+/**
+ * Presses on a window's mask. They don't count as long as the second half of the double click that has opened the window may
+ * still come.
+ */
+export function useMask(isShown: () => boolean | undefined, container: () => HTMLElement | null | undefined) {
   const isReady = ref(false);
   watch(
     isShown,
@@ -16,7 +19,9 @@ export function useMaskReady(isShown: () => boolean | undefined): Ref<boolean> {
     },
     { immediate: true },
   );
-  return isReady;
+  /** A menu that belongs to the window lies outside it, and a click there is none on the mask. */
+  const isPressed = ({ target }: MouseEvent) => isReady.value && Boolean(container()?.contains(target as Node));
+  return { isReady, isPressed };
 }
 
 /** For buttons that open and close: the second half of a double click doesn't close again. */

@@ -7,5 +7,6 @@ export { HEADER_TITLE_ALIGN, MODAL_FOOTER_TYPE, MODAL_TYPE, ModalApiInjectionKey
 export type { FooterButton, ModalApi, ModalOptions, ModalRecord } from './types';
 export { default as WidgetDialogConfirm } from './widget-dialog-confirm.vue';
 export { default as WidgetPopconfirm } from './widget-popconfirm.vue';
-export { FADING, findFrontDialog, hasOpenDialog, hasOpenMenu, isTakenByWindow, useHintEscape } from './use-escape';
+export { FADING, findFrontDialog, hasOpenDialog, hasOpenMenu } from './open-windows';
+export { isTakenByWindow, useHintEscape } from './use-escape';
 export { useOpener } from './use-opener';

@@ -1,4 +1,4 @@
-import { FADING, findFrontDialog } from './use-escape';
+import { FADING, findFrontDialog } from './open-windows';
 
 /** Where a window begins: where it says so, at the field that a question asks for, or at its main answer. */
 const BEGINNING = [
@@ -41,6 +41,8 @@ function takeFromEnd(own: HTMLElement): void {
   const controls = [...own.querySelectorAll<HTMLElement>(CONTROLS)].filter(({ tabIndex }) => tabIndex >= 0);
   controls.reverse().some(takesFocus);
 }
+
+/** Shift and Tab are being pressed. */
 let goesBack = false;
 
 /**
@@ -50,8 +52,9 @@ let goesBack = false;
 function leadKeyboard(): void {
   const front = findFrontDialog();
   const { activeElement } = document;
-  if (front instanceof HTMLElement && !front.closest('#app') && activeElement && isBelow(activeElement))
-    (goesBack ? takeFromEnd : takeKeyboard)(front);
+  if (!(front instanceof HTMLElement) || front.closest('#app') || !activeElement || !isBelow(activeElement)) return;
+  if (goesBack) takeFromEnd(front);
+  else takeKeyboard(front);
 }
 
 /** Whoever presses on a text or a picture of a window still goes on by Enter. Fields are left: what they hold counts then. */
@@ -79,16 +82,16 @@ document.addEventListener('mousedown', stayInFront, true);
  * Where the cursor was when another program came to the front. On returning the browser may put it there and take it away
  * again, so it goes back until the user does something here.
  */
-let left: HTMLElement | undefined;
+let fieldBefore: HTMLElement | undefined;
 window.addEventListener('blur', () => {
   const { activeElement } = document;
-  if (activeElement instanceof HTMLElement && activeElement !== document.body) left = activeElement;
+  if (activeElement instanceof HTMLElement && activeElement !== document.body) fieldBefore = activeElement;
 });
 window.addEventListener('focus', () => {
-  if (document.activeElement === document.body) left?.focus();
+  if (document.activeElement === document.body) fieldBefore?.focus();
   leadKeyboard();
 });
-for (const act of ['keydown', 'pointerdown']) document.addEventListener(act, () => (left = undefined), true);
+for (const act of ['keydown', 'pointerdown']) document.addEventListener(act, () => (fieldBefore = undefined), true);
 document.addEventListener('focusin', leadKeyboard, true);
 
 /** The Tab key leads into nothing that fades away: the focus would go with it. */

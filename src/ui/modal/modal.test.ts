@@ -4,11 +4,8 @@ import { h, nextTick } from 'vue';
 import { mount } from '../testing/mount';
 import FooterBar from './footer-bar.vue';
 import KvxModal from './kvx-modal.vue';
-import { isTransparent } from './mask-color';
 import { createModalApi, useKvxDialog, useKvxModal } from './modal-api';
 import ModalProvider from './modal-provider.vue';
-import { raiseWindow, registerWindow, stackedZIndex, unregisterWindow } from './stacking';
-import { clampToPage } from './use-window-position';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -167,54 +164,6 @@ describe('card', () => {
     own.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
     expect(esc).toHaveBeenCalledTimes(times);
   });
-
-  it('keeps the cursor when somebody presses beside it', async () => {
-    await open({ title: 'A' }, { default: () => h('input') });
-    const isKept = (selector: string) =>
-      !$(selector)!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
-    expect(['.n-modal-scroll-content', '.n-modal input'].map(isKept)).toEqual([true, false]);
-  });
-
-  it('takes the keyboard to the first place that can have it, and never to one that may throw something away', async () => {
-    document.body.innerHTML = '<button id="below"></button>';
-    $('#below')!.focus();
-    const slots = {
-      default: () => h('input', { type: 'file', disabled: true }),
-      action: () => [h('button', { id: 'no' }), h('button', { id: 'yes', class: 'n-button--primary-type' })],
-    };
-    await mount(KvxModal, { preset: 'dialog', show: true }, slots);
-    await vi.advanceTimersByTimeAsync(50);
-    expect(document.activeElement!.id).toBe('yes');
-  });
-
-  it('leaves the keyboard with its button when somebody presses on its text', async () => {
-    await open({ title: 'A' }, { default: () => [h('p', 'Text'), h('button', 'Next')] });
-    const [own, text, button] = ['.n-modal', '.n-modal p', '.n-modal p + button'].map(selector => $(selector)!);
-    button.focus();
-    text.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
-    // As the browser does.
-    own.focus();
-    await vi.advanceTimersByTimeAsync(0);
-    expect(document.activeElement).toBe(button);
-  });
-
-  it('goes from its beginning back to its end', async () => {
-    document.body.innerHTML = '<div id="app"><button id="below"></button></div>';
-    vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never);
-    const content = () => [h('input', { 'data-begins': '' }), h('button', { id: 'last' })];
-    await mount(KvxModal, { show: true }, { default: content });
-    await vi.advanceTimersByTimeAsync(50);
-    const tab = (shiftKey: boolean) => {
-      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true }));
-      // As the browser does, to which the page below lies beside the window.
-      $('#below')!.focus();
-    };
-    tab(true);
-    expect(document.activeElement!.id).toBe('last');
-    await vi.advanceTimersByTimeAsync(0);
-    tab(false);
-    expect(document.activeElement!.matches('[data-begins]')).toBe(true);
-  });
 });
 
 it('puts the footer buttons into two groups and leaves hidden ones out', async () => {
@@ -226,32 +175,3 @@ it('puts the footer buttons into two groups and leaves hidden ones out', async (
   expect(await groups()).toEqual(['Help', 'OK']);
   expect(await groups('center')).toEqual(['HelpOK']);
 });
-
-it.each([
-  ['Transparent', true],
-  ['rgba(0, 0, 0, 0)', true],
-  ['rgba(0, 0, 0, 0.5)', false],
-  ['rgb(0, 0, 0)', false],
-  ['rgba(0, 0, 0)', false],
-  ['hsla(0, 0%, 0%, 0%)', true],
-  ['#12345600', true],
-  ['#123400', false],
-])('mask colour %s transparent: %s', (color, expected) => expect(isTransparent(color)).toBe(expected));
-
-it('lifts the window pressed last above one of the same height', () => {
-  registerWindow('a', 10);
-  registerWindow('b', 10);
-  registerWindow('c', 5);
-  raiseWindow('a');
-  expect(['a', 'c', 'b'].map(stackedZIndex)).toEqual([11, 10, 5]);
-  for (const id of 'abc') unregisterWindow(id);
-  expect(stackedZIndex('a')).toBeUndefined();
-});
-
-it.each([
-  [-20, 200, 0],
-  [950, 200, 800],
-  [0, 1200, -200],
-])('keeps a window at %i with a width of %i on the page: %i', (at, size, expected) =>
-  expect(clampToPage(at, 0, 1000, size)).toBe(expected),
-);

@@ -1,10 +1,10 @@
 import { nextTick, onBeforeUnmount, watch } from 'vue';
+import { zIndexOf } from './open-windows';
 
 /** Windows that veil what lies below them, in the order in which they came. */
 let windows: HTMLElement[] = [];
 
 const veilOf = (container: HTMLElement) => container.querySelector('.n-modal-mask');
-const zIndexOf = ({ style }: HTMLElement) => Number(style.zIndex) || 0;
 
 function frontWindow(): HTMLElement | undefined {
   const highest = Math.max(...windows.map(zIndexOf));
