@@ -53,19 +53,21 @@ function describe({ target }: FocusEvent): void {
 const ARROWS = new Set(['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight']);
 const MENU_ENTRY = '.n-dropdown-option-body--pending';
 
+/** What stands in it is read out, and nobody sees it. */
 let voice: HTMLElement | undefined;
+function createVoice(): HTMLElement {
+  const element = document.createElement('div');
+  element.role = 'status';
+  element.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%)';
+  document.body.append(element);
+  return element;
+}
 
 /** A menu leaves the focus where it was, mostly on its button: its entries have to be said. */
 function sayMenuEntry(): void {
   const entry = [...document.querySelectorAll<HTMLElement>(MENU_ENTRY)].findLast(one => one.checkVisibility());
-  if (!entry && !voice) return;
-  if (!voice) {
-    voice = document.createElement('div');
-    voice.role = 'status';
-    voice.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%)';
-    document.body.append(voice);
-  }
-  voice.textContent = entry?.innerText ?? '';
+  if (entry) voice ??= createVoice();
+  if (voice) voice.textContent = entry?.innerText ?? '';
 }
 
 /** The library adds it with the first message. */
