@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { DEFAULT_LANGUAGE, LANGUAGES } from '@/protocol/languages';
 import { MAX_TAB_LENGTH } from '@/protocol/view-events';
 import { findNamedTexts, listTexts, readSource } from '../testing/named-texts';
@@ -20,10 +20,6 @@ const readTexts = (language: string): TextTree => ({
 const english = readTexts(DEFAULT_LANGUAGE);
 const named = findNamedTexts(english);
 
-const placeholders = (text: string) => (text.match(/\{[\w-]+\}/g) ?? []).sort().join(' ');
-/** Texts that say the same with other values: whoever shows them passes both. */
-const OTHER_VALUES = new Set(['zh-CN mobile.device.calder_preview_check_tip', 'zh-hant ipad.connect.idle_notice']);
-
 /** A language without letters of its script is a language that was forgotten. */
 const SCRIPTS: Record<string, RegExp> = {
   'zh-CN': /\p{Script=Han}/u,
@@ -34,77 +30,94 @@ const SCRIPTS: Record<string, RegExp> = {
   uk: /\p{Script=Cyrillic}/u,
 };
 
-const present = readdirSync(__dirname, { withFileTypes: true }).flatMap(entry =>
-  entry.isDirectory() ? entry.name : [],
-);
+const languages = readdirSync(__dirname, { withFileTypes: true })
+  .filter(entry => entry.isDirectory())
+  .map(({ name }) => name);
+
+const withoutValues = (text: string) => text.replace(/\{[\w-]+\}/g, '');
 
 /** Languages that share letters share words, too; whole phrases they don't. */
-const isEnglish = (text: string, language: string) =>
-  (language in SCRIPTS ? /[a-z]{2}/i : /[a-z]{2,}[^a-z\d(-]+[a-z]{2,}/i).test(text.replace(/\{[\w-]+\}/g, '')) &&
-  !sameEverywhere.includes(text);
+function looksEnglish(text: string, language: string): boolean {
+  const english = language in SCRIPTS ? /[a-z]{2}/i : /[a-z]{2,}[^a-z\d(-]+[a-z]{2,}/i;
+  return english.test(withoutValues(text)) && !sameEverywhere.includes(text);
+}
 
-it.each(present)('%s says whatever a page shows', language => {
-  expect(LANGUAGES).toHaveProperty(language);
-  if (language === DEFAULT_LANGUAGE) return;
+describe.each(languages.filter(language => language !== DEFAULT_LANGUAGE))('%s', language => {
   const texts = new Map(listTexts(readTexts(language)));
-  const shownInEnglish = listTexts(english).filter(
-    ([key, text]) =>
-      (named.has(key) || key.startsWith('ext.')) &&
-      (!texts.has(key) || (texts.get(key) === text && isEnglish(text, language))),
-  );
   const allowed = (meant as Record<string, string[]>)[language] ?? [];
-  const keys = new Set(shownInEnglish.map(([key]) => key));
-  expect(
-    shownInEnglish
-      .filter(([key]) => !allowed.includes(key))
-      .map(([key, text]) => `${key} ${JSON.stringify(text)} in ${named.get(key) ?? 'a machine package'}`),
-    `Write these texts in ${language}. What is to stay English is listed in shown-in-english.json.`,
-  ).toEqual([]);
-  expect(
-    allowed.filter(key => !keys.has(key)),
-    'These are written, or nobody shows them: take them out of shown-in-english.json.',
-  ).toEqual([]);
+  const isSeen = (key: string) => named.has(key) || key.startsWith('ext.');
+  const isMissing = (key: string, text: string) =>
+    !texts.has(key) || (texts.get(key) === text && looksEnglish(text, language));
+  const shownInEnglish = listTexts(english).filter(([key, text]) => isSeen(key) && isMissing(key, text));
+
+  it('says whatever a page shows', () => {
+    const forgotten = shownInEnglish.filter(([key]) => !allowed.includes(key));
+    const lines = forgotten.map(
+      ([key, text]) => `${key} ${JSON.stringify(text)} in ${named.get(key) ?? 'a machine package'}`,
+    );
+    expect(
+      lines,
+      `Write these texts in ${language}. What is to stay English is listed in shown-in-english.json.`,
+    ).toEqual([]);
+  });
+
+  it('lists as English only what is', () => {
+    const keys = new Set(shownInEnglish.map(([key]) => key));
+    expect(
+      allowed.filter(key => !keys.has(key)),
+      'These are written, or nobody shows them: take them out of shown-in-english.json.',
+    ).toEqual([]);
+  });
 });
 
-it.each(present)('%s is written soundly', language => {
+const placeholders = (text: string) => (text.match(/\{[\w-]+\}/g) ?? []).sort().join(' ');
+/** Texts that say the same with other values: whoever shows them passes both. */
+const OTHER_VALUES = new Set(['zh-CN mobile.device.calder_preview_check_tip', 'zh-hant ipad.connect.idle_notice']);
+
+describe.each(languages)('%s', language => {
   const original = new Map(listTexts(english));
   const texts = listTexts(readTexts(language));
-  const wrong = texts.flatMap(([key, text]) => [
-    ...(key.startsWith('ext.') && !original.has(key) ? [`${key}: unknown`] : []),
-    ...(text.trim() ? [] : [`${key}: empty`]),
-    ...(/[{}]/.test(text.replace(/\{[\w-]+\}/g, '')) ? [`${key}: braces`] : []),
-    ...(placeholders(original.get(key) ?? text) === placeholders(text) || OTHER_VALUES.has(`${language} ${key}`)
-      ? []
-      : [`${key}: other placeholders than English`]),
-  ]);
-  expect(wrong).toEqual([]);
-  const script = SCRIPTS[language] ?? /\p{Script=Latin}/u;
-  expect(texts.filter(([, text]) => script.test(text)).length / texts.length).toBeGreaterThan(0.85);
+
+  const flaws: Record<string, (key: string, text: string) => boolean> = {
+    'unknown in English': key => key.startsWith('ext.') && !original.has(key),
+    empty: (_, text) => text.trim() === '',
+    'left with braces': (_, text) => /[{}]/.test(withoutValues(text)),
+    'without the placeholders of English': (key, text) =>
+      placeholders(original.get(key) ?? text) !== placeholders(text) && !OTHER_VALUES.has(`${language} ${key}`),
+  };
+  it.each(Object.keys(flaws))('has no text that is %s', flaw => {
+    expect(texts.filter(([key, text]) => flaws[flaw](key, text)).map(([key]) => key)).toEqual([]);
+  });
+
+  it('is known, and written in its own letters', () => {
+    expect(LANGUAGES).toHaveProperty(language);
+    const script = SCRIPTS[language] ?? /\p{Script=Latin}/u;
+    expect(texts.filter(([, text]) => script.test(text)).length / texts.length).toBeGreaterThan(0.85);
+  });
+
+  it('names the limits that hold', () => {
+    const text = findText(readTexts(language), 'common.dialog.create_prompt_content');
+    expect(text).toMatch(new RegExp(`(?<!\\d)${MAX_TAB_LENGTH}(?!\\d)`));
+  });
 });
 
-it.each(present)('%s names the limits that hold', language => {
-  expect(findText(readTexts(language), 'common.dialog.create_prompt_content')).toMatch(
-    new RegExp(`(?<!\\d)${MAX_TAB_LENGTH}(?!\\d)`),
-  );
-});
-
-it('has a group for every key that the source puts together', () => {
+it('has a text or a group for every key that the source names', () => {
   const { ext, ...texts } = english;
-  const sections = Object.keys(texts).join('|');
-  // A machine's state has names of the same form.
-  const whole = new RegExp(`(?<!updateReactiveData\\()'((?:${sections})\\.[\\w.-]+)'`, 'g');
-  const attribute = new RegExp(`\\s(?!v-)[a-z][\\w-]*="((?:${sections})\\.[\\w.-]+)"`, 'g');
-  const built = new RegExp(`\`((?:${sections})(?:\\.[\\w-]+)*)\\.\\$\\{`, 'g');
-  const unknown = readSource('src')
+  const section = `(?:${Object.keys(texts).join('|')})`;
+  /** How source code names a text, and what has to stand there. */
+  const ways = [
+    // A machine's state has names of the same form.
+    { pattern: `(?<!updateReactiveData\\()'(${section}\\.[\\w.-]+)'`, kind: 'string' },
+    { pattern: `\\s(?!v-)[a-z][\\w-]*="(${section}\\.[\\w.-]+)"`, kind: 'string' },
+    { pattern: `\`(${section}(?:\\.[\\w-]+)*)\\.\\$\\{`, kind: 'object' },
+  ];
+  const unknown: string[] = [];
+  for (const { file, code } of readSource('src')) {
     // The canvas shows no texts; its names of functions look like keys.
-    .filter(({ file }) => !file.startsWith('src/canvas/'))
-    .flatMap(({ file, code }) => {
-      const lacks = (kind: string) => (match: RegExpMatchArray) => typeof findText(texts, match[1]) !== kind;
-      return [
-        ...[...code.matchAll(whole)].filter(lacks('string')),
-        ...[...code.matchAll(attribute)].filter(lacks('string')),
-        ...[...code.matchAll(built)].filter(lacks('object')),
-      ].map(([, key]) => `${file}: ${key}`);
-    });
+    if (file.startsWith('src/canvas/')) continue;
+    for (const { pattern, kind } of ways)
+      for (const [, key] of code.matchAll(new RegExp(pattern, 'g')))
+        if (typeof findText(texts, key) !== kind) unknown.push(`${file}: ${key}`);
+  }
   expect(unknown).toEqual([]);
 });

@@ -18,22 +18,26 @@ export const readSource = (...folders: string[]): { file: string; code: string }
     .filter(file => /(?<!\.test)\.(ts|vue)$/.test(file) && !/(^|\/)(testing|node_modules)\//.test(file))
     .map(file => ({ file, code: readFileSync(join(ROOT, file), 'utf8') }));
 
+const WHOLE_KEY = /(['"`])([\w-]+(?:\.[\w-]+)+)\1/g;
+const GROUP_BEFORE_NAME = /`([\w-]+(?:\.[\w-]+)*)\.\$\{/g;
+
 /**
  * The texts that somebody may see, each with the first file that names it: by its key, by the group that an error
  * takes its title and content from, or by a group whose last name is put in while the page runs.
  */
 export function findNamedTexts(texts: TextTree): Map<string, string> {
   const named = new Map<string, string>();
-  const add = (key: string, file: string) => named.has(key) || named.set(key, file);
   for (const { file, code } of readSource('src', 'extensions')) {
-    for (const [, , key] of code.matchAll(/(['"`])([\w-]+(?:\.[\w-]+)+)\1/g)) {
+    const add = (key: string) => named.has(key) || named.set(key, file);
+    for (const [, , key] of code.matchAll(WHOLE_KEY)) {
       const found = findText(texts, key);
-      if (typeof found === 'string') add(key, file);
-      else if (found) for (const [name] of listTexts(found, `${key}.`)) add(name, file);
+      if (typeof found === 'string') add(key);
+      else if (found) for (const [name] of listTexts(found, `${key}.`)) add(name);
     }
-    for (const [, group] of code.matchAll(/`([\w-]+(?:\.[\w-]+)*)\.\$\{/g))
-      for (const [name, text] of Object.entries(findText(texts, group) ?? {}))
-        if (typeof text === 'string') add(`${group}.${name}`, file);
+    for (const [, group] of code.matchAll(GROUP_BEFORE_NAME)) {
+      const found = findText(texts, group) ?? {};
+      for (const [name, text] of Object.entries(found)) if (typeof text === 'string') add(`${group}.${name}`);
+    }
   }
   return named;
 }
