@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia';
-import { ref, shallowRef, watch } from 'vue';
+import { ref, shallowRef } from 'vue';
 import {
   gtmCloseCentralPop,
   gtmCloseNotifyPop,
@@ -10,12 +10,10 @@ import { useNetwork } from '@/platform/use-network';
 import type { MessageButton, MessageCategory, MessageRecord } from '@/protocol/message-record';
 import { getPageClient } from './page-client';
 import { btnClickCb } from './tell-others';
-import { resizeView } from './view-size';
+import { followSize } from './view-size';
 
 /** Milliseconds. */
 const ERROR_TIME = 4500;
-/** For which the view stays as large as it was, so that what leaves is seen until it has gone. */
-const [CARD_LEAVES, LIST_LEAVES] = [500, 220];
 
 const report = ({ category, title: popName }: MessageRecord) => ({ category, popName });
 
@@ -46,18 +44,11 @@ export const useMessageCentre = defineStore('messageCentre', () => {
   takeList(client.getMessages());
   takePopups();
 
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  watch(
-    [listVisible, () => modalMessages.value.length, () => notifyMessages.value.length] as const,
-    ([isList, modalLength, notifyLength], last) => {
-      clearTimeout(timer);
-      const shown = { listVisible: isList, modalLength, notifyLength };
-      const leaves = notifyLength < (last[2] ?? 0) ? CARD_LEAVES : !isList && last[0] ? LIST_LEAVES : 0;
-      if (leaves > 0) timer = setTimeout(resizeView, leaves, shown);
-      else resizeView(shown);
-    },
-    { immediate: true },
-  );
+  followSize(() => ({
+    listVisible: listVisible.value,
+    modalLength: modalMessages.value.length,
+    notifyLength: notifyMessages.value.length,
+  }));
 
   let errorTimer: ReturnType<typeof setTimeout> | undefined;
   /** What is read offline would be unread again. */

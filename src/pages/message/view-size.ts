@@ -1,3 +1,5 @@
+import { isEqual } from 'lodash-es';
+import { watch } from 'vue';
 import type { Bounds } from '@/protocol/shell-page';
 import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
@@ -24,10 +26,34 @@ export function toViewSize({ listVisible, modalLength, notifyLength }: Shown): {
     : { type: 'min' };
 }
 
-export function resizeView(shown: Shown): void {
+function resizeView(shown: Shown): void {
   const size = toViewSize(shown);
   void postMessageToMain(MAIN_PROCESS_EVENT.ToggleMessageView, size);
   void postMessageToAllView({ action: 'toggleMessageView', show: size.type !== 'min' });
+}
+
+/** In milliseconds: a view stays as large as it was until what leaves it has gone. */
+const [CARD_LEAVES, LIST_LEAVES] = [500, 220];
+function leaveTime(shown: Shown, before: Shown | undefined): number {
+  if (!before) return 0;
+  if (shown.notifyLength < before.notifyLength) return CARD_LEAVES;
+  return before.listVisible && !shown.listVisible ? LIST_LEAVES : 0;
+}
+
+/** Keeps the view as large as what it shows. */
+export function followSize(shown: () => Shown): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  watch(
+    shown,
+    (now, before) => {
+      if (isEqual(now, before)) return;
+      clearTimeout(timer);
+      const delay = leaveTime(now, before);
+      if (delay > 0) timer = setTimeout(resizeView, delay, now);
+      else resizeView(now);
+    },
+    { immediate: true },
+  );
 }
 
 export const hideView = () => postMessageToMain(MAIN_PROCESS_EVENT.ToggleMessageView, { type: 'min' });

@@ -161,7 +161,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
       if (this.token) uid = (await this.online?.uid()) ?? 0;
       if (session === this.session) this.userPause.reset();
     } catch (error) {
-      this.emit('logger', ['=> getUserInfo error', error]);
+      this.logFailure('getUserInfo', error);
       if (session === this.session) this.userPause.then(() => void this.findUser());
     }
     if (session === this.session) this.uid = uid;
@@ -186,7 +186,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
     try {
       await this.online?.register(this.devices, this.deviceSnCode);
     } catch (error) {
-      this.emit('logger', ['=> regClient error', error]);
+      this.logFailure('regClient', error);
     }
   }
 
@@ -231,7 +231,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
       this.list.dropOnline();
       this.takeOnline(records, accepted);
     } catch (error) {
-      this.emit('logger', ['=> getOnlineMessages error', error]);
+      this.logFailure('getOnlineMessages', error);
     }
   }
 
@@ -271,7 +271,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
       this.messages.push(...records.filter(({ uuid }) => !known.has(uuid)));
       this.emitMessages();
     } catch (error) {
-      this.emit('logger', ['=> getLocalMessages error', error]);
+      this.logFailure('getLocalMessages', error);
     }
   }
 
@@ -292,7 +292,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
     try {
       message.id = await this.db.add(message);
     } catch (error) {
-      this.emit('logger', ['=> send error', error]);
+      this.logFailure('send', error);
       throw error;
     }
     if (message.isModal && message.openTime === 'now' && !this.givesWay(message)) this.popups.showDialog(message);
@@ -356,9 +356,9 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
       message.status = 'read';
       if (!message.isLocal) void this.readOnline(uuid);
       else if (message.id !== undefined)
-        this.db?.update(message.id, { status: 'read' }).catch(error => this.emit('logger', ['=> read error', error]));
-      this.popups.close('card', uuid);
-      if (closesDialog) this.popups.close('dialog', uuid);
+        this.db?.update(message.id, { status: 'read' }).catch(error => this.logFailure('read', error));
+      this.popups.close('cards', uuid);
+      if (closesDialog) this.popups.close('dialogs', uuid);
     }
     this.emitMessages(false);
   }
@@ -368,7 +368,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
     try {
       await this.online?.read(uuid);
     } catch (error) {
-      this.emit('logger', ['=> readOnline error', error]);
+      this.logFailure('readOnline', error);
     }
   }
 
@@ -385,7 +385,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
     try {
       await Promise.all([this.db?.batchUpdate(local), this.online?.readAll()]);
     } catch (error) {
-      this.emit('logger', ['=> readAll error', error]);
+      this.logFailure('readAll', error);
     }
   }
 
@@ -434,13 +434,13 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
   }
 
   closeModal(uuid: string): void {
-    if (!this.popups.close('dialog', uuid)) return;
+    if (!this.popups.close('dialogs', uuid)) return;
     this.emit('modalMessages', [...this.modalMessages]);
     this.read(uuid);
   }
 
   closeNotify(uuid: string): void {
-    if (!this.popups.close('card', uuid)) return;
+    if (!this.popups.close('cards', uuid)) return;
     this.emit('notifyMessages', [...this.notifyMessages]);
     this.read(uuid);
   }
@@ -468,21 +468,25 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
 
   async gtmMessageAction(report: { action: string; messageId: string }): Promise<void> {
     if (this.list.find(report.messageId)?.isLocal) return;
-    await this.online?.action(report).catch(error => this.emit('logger', ['=> gtmMessageAction error', error]));
+    await this.online?.action(report).catch(error => this.logFailure('gtmMessageAction', error));
   }
 
   async getMqttOption(): Promise<MqttOptions | false> {
     try {
       return (await this.online?.mqttOptions()) ?? false;
     } catch (error) {
-      this.emit('logger', ['=> getMqttOption error', error]);
+      this.logFailure('getMqttOption', error);
       return false;
     }
   }
 
   private reportNotified(uuids: string[]): void {
     if (uuids.length === 0) return;
-    this.online?.notified([...new Set(uuids)]).catch(error => this.emit('logger', ['=> notified error', error]));
+    this.online?.notified([...new Set(uuids)]).catch(error => this.logFailure('notified', error));
+  }
+
+  private logFailure(name: string, error: unknown): void {
+    this.emit('logger', [`=> ${name} error`, error]);
   }
 
   private givesWay({ notDisturb }: MessageRecord): boolean {

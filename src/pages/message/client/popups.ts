@@ -1,7 +1,7 @@
 import { partition } from 'lodash-es';
 import type { MessageRecord } from '@/protocol/message-record';
 
-type Kind = 'card' | 'dialog';
+type Kind = 'cards' | 'dialogs';
 
 const without = (list: MessageRecord[], uuid: string) => list.filter(message => message.uuid !== uuid);
 const isFromMachine = ({ isLocal, category }: MessageRecord) => Boolean(isLocal) && category === 'device';
@@ -12,25 +12,25 @@ export class Popups {
   dialogs: MessageRecord[] = [];
   maxCards = 5;
 
-  private readonly shown: Record<Kind, Set<string>> = { card: new Set(), dialog: new Set() };
+  private readonly known: Record<Kind, Set<string>> = { cards: new Set(), dialogs: new Set() };
   /** What may not cover the screens of a running job. */
   private waiting: { kind: Kind; message: MessageRecord }[] = [];
   private jobRuns = false;
 
   /** Gives the card that had to leave for this one. */
   showCard(message: MessageRecord): MessageRecord | undefined {
-    if (!this.mayShow('card', message)) return undefined;
+    if (!this.comesUp('cards', message)) return undefined;
     this.cards = [...this.cards, message];
     return this.cards.length > this.maxCards ? this.shiftCard() : undefined;
   }
 
   showDialog(message: MessageRecord): void {
-    if (this.mayShow('dialog', message)) this.dialogs = [message, ...this.dialogs];
+    if (this.comesUp('dialogs', message)) this.dialogs = [message, ...this.dialogs];
   }
 
   /** The user asks for it, so it may come as often as they like. */
   openDialog(message: MessageRecord): void {
-    this.shown.dialog.add(message.uuid);
+    this.known.dialogs.add(message.uuid);
     this.dialogs = [message, ...without(this.dialogs, message.uuid)];
   }
 
@@ -43,10 +43,9 @@ export class Popups {
   /** Whether it was there. */
   close(kind: Kind, uuid: string): boolean {
     this.waiting = this.waiting.filter(entry => entry.kind !== kind || entry.message.uuid !== uuid);
-    const list = kind === 'card' ? 'cards' : 'dialogs';
-    const count = this[list].length;
-    this[list] = without(this[list], uuid);
-    return this[list].length < count;
+    const count = this[kind].length;
+    this[kind] = without(this[kind], uuid);
+    return this[kind].length < count;
   }
 
   clear(): void {
@@ -55,12 +54,11 @@ export class Popups {
 
   /** Another user may get the same messages, so what was still to be seen counts as unseen. */
   dropOnline(): void {
-    const online = (message: MessageRecord) => !message.isLocal;
-    for (const { uuid } of this.cards.filter(online)) this.shown.card.delete(uuid);
-    for (const { uuid } of this.dialogs.filter(online)) this.shown.dialog.delete(uuid);
-    for (const { kind, message } of this.waiting) if (online(message)) this.shown[kind].delete(message.uuid);
-    this.cards = this.cards.filter(message => message.isLocal);
-    this.dialogs = this.dialogs.filter(message => message.isLocal);
+    for (const kind of ['cards', 'dialogs'] as const) {
+      const waiting = this.waiting.filter(entry => entry.kind === kind).map(({ message }) => message);
+      for (const { uuid, isLocal } of [...this[kind], ...waiting]) if (!isLocal) this.known[kind].delete(uuid);
+      this[kind] = this[kind].filter(({ isLocal }) => isLocal);
+    }
     this.waiting = this.waiting.filter(({ message }) => message.isLocal);
   }
 
@@ -68,30 +66,38 @@ export class Popups {
   setJobRuns(jobRuns: boolean): void {
     if (jobRuns === this.jobRuns) return;
     this.jobRuns = jobRuns;
-    if (jobRuns) {
-      // What the user has opened counts as read, and stays.
-      const stays = (dialog: MessageRecord) => isFromMachine(dialog) || dialog.status === 'read';
-      const [cards, dialogs] = [partition(this.cards, isFromMachine), partition(this.dialogs, stays)];
-      [this.cards, this.dialogs] = [cards[0], dialogs[0]];
-      this.waiting = [
-        ...dialogs[1].reverse().map(message => ({ kind: 'dialog' as const, message })),
-        ...cards[1].map(message => ({ kind: 'card' as const, message })),
-      ];
-      return;
-    }
+    if (jobRuns) this.takeBack();
+    else this.showWaiting();
+  }
+
+  private takeBack(): void {
+    const [cards, otherCards] = partition(this.cards, isFromMachine);
+    // What the user has opened counts as read, and stays.
+    const [dialogs, otherDialogs] = partition(
+      this.dialogs,
+      dialog => isFromMachine(dialog) || dialog.status === 'read',
+    );
+    Object.assign(this, { cards, dialogs });
+    // In the order in which they came up.
+    for (const message of otherDialogs.reverse()) this.waiting.push({ kind: 'dialogs', message });
+    for (const message of otherCards) this.waiting.push({ kind: 'cards', message });
+  }
+
+  private showWaiting(): void {
     const { waiting } = this;
     this.waiting = [];
     for (const { kind, message } of waiting) {
       if (message.status === 'read') continue;
-      this.shown[kind].delete(message.uuid);
-      if (kind === 'card') this.showCard(message);
+      this.known[kind].delete(message.uuid);
+      if (kind === 'cards') this.showCard(message);
       else this.showDialog(message);
     }
   }
 
-  private mayShow(kind: Kind, message: MessageRecord): boolean {
-    if (this.shown[kind].has(message.uuid)) return false;
-    this.shown[kind].add(message.uuid);
+  /** Whether a message comes up now. It does so once, and may have to wait for the end of a job. */
+  private comesUp(kind: Kind, message: MessageRecord): boolean {
+    if (this.known[kind].has(message.uuid)) return false;
+    this.known[kind].add(message.uuid);
     if (!this.jobRuns || isFromMachine(message)) return true;
     this.waiting.push({ kind, message });
     return false;
