@@ -73,9 +73,9 @@ it('pauses, goes on, and is cancelled from another tab', async () => {
   await maker.press('Minimize');
   // What tells once where the job has gone keeps no press from the page, and goes with the first.
   await maker.sees('You can find your processing tasks here', bar);
-  await maker.point('.task-button__hint', bar);
+  await maker.point('.minimised-hint', bar);
   await maker.click('#canvasContainer');
-  await waitFor(async () => !(await bar.$('.task-button__hint')), 'the end of the hint');
+  await waitFor(async () => !(await bar.$('.minimised-hint')), 'the end of the hint');
   await maker.click('#taskListButton', bar);
   await maker.click('.task-item', bar);
   await maker.sees('Pause');

@@ -16,30 +16,6 @@ const computer = async () => {
   return { cpu, arch };
 };
 
-/**
- * Those whose projects aren't open, crashed ones included: these have such folders, too. Only the host knows that; the strip
- * may just begin anew.
- */
-async function withoutOpen(paths: readonly string[]): Promise<string[]> {
-  const open = (await postMessageToMain(MAIN_PROCESS_EVENT.GetOpenProjects)) ?? [];
-  return paths.filter(path => !open.includes(basename(path)));
-}
-
-/** The folders of projects with unsaved work that the last run left behind. What else it left goes without a word. */
-async function findLostProjects(): Promise<string[]> {
-  const paths = await CacheProjectManager.fetchProjectCachePaths().then(withoutOpen).catch(noPaths);
-  if (!paths.length) return [];
-  // Only now: nobody needs it at an ordinary start.
-  const { readCopyState } = await import('@/recovery/unsaved-mark');
-  const lost: string[] = [];
-  for (const path of paths) {
-    const state = await readCopyState(basename(path)).catch(() => 'unsaved');
-    if (state === 'unsaved') lost.push(path);
-    else await discard(path);
-  }
-  return lost;
-}
-
 /** Offers the projects that the last run left behind. True when the user takes them back at once. */
 export async function restoreProjects(): Promise<boolean> {
   const paths = await findLostProjects();
@@ -55,6 +31,32 @@ export async function restoreProjects(): Promise<boolean> {
     .then(() => offer(paths))
     .catch((error: unknown) => logger.error('=> recovery', error));
   return false;
+}
+
+/**
+ * Those whose projects aren't open, crashed ones included: these have such folders, too. Only the host knows that; the strip
+ * may just begin anew.
+ */
+async function withoutOpen(paths: readonly string[]): Promise<string[]> {
+  const open = (await postMessageToMain(MAIN_PROCESS_EVENT.GetOpenProjects)) ?? [];
+  return paths.filter(path => !open.includes(basename(path)));
+}
+
+/** The folders of projects with unsaved work that the last run left behind. What else it left goes without a word. */
+async function findLostProjects(): Promise<string[]> {
+  const paths = await CacheProjectManager.fetchProjectCachePaths()
+    .then(withoutOpen)
+    .catch((error: unknown) => logger.error('=> recovery', error));
+  if (!paths?.length) return [];
+  // Only now: nobody needs it at an ordinary start.
+  const { readCopyState } = await import('@/recovery/unsaved-mark');
+  const lost: string[] = [];
+  for (const path of paths) {
+    const state = await readCopyState(basename(path)).catch(() => 'unsaved');
+    if (state === 'unsaved') lost.push(path);
+    else await discard(path);
+  }
+  return lost;
 }
 
 async function offer(paths: string[]): Promise<boolean> {
@@ -82,11 +84,6 @@ async function discard(path: string): Promise<void> {
     logger.error('=> recovery', path, error);
   }
 }
-
-const noPaths = (error: unknown): string[] => {
-  logger.error('=> recovery', error);
-  return [];
-};
 
 async function reopen(path: string): Promise<void> {
   const id = basename(path);

@@ -29,6 +29,18 @@ function check(answer: Envelope): void {
   if (answer.code !== 0) throw answer;
 }
 
+type Report = (result: { type: string; result: string }) => void;
+/** Does something with a project, and tells the statistics how it has ended. */
+async function reporting(report: Report, act: () => Promise<void>): Promise<void> {
+  try {
+    await act();
+    report({ type: '', result: 'success' });
+  } catch (error) {
+    report({ type: (error as Error).message ?? '', result: 'fail' });
+    throw error;
+  }
+}
+
 export async function openEntry({ type, name, cloudProjectId, fileId, url }: SpaceEntry): Promise<void> {
   const isProject = type === 'newCloud';
   const record = isProject ? { name, cloudProjectId } : { name, file: url, path: url, fileOssId: fileId };
@@ -41,22 +53,14 @@ export async function openEntry({ type, name, cloudProjectId, fileId, url }: Spa
   gtmClickFileCloud({ id: cloudProjectId ?? fileId });
 }
 
-export async function renameEntry({ cloudProjectId, fileId }: SpaceEntry, name: string): Promise<void> {
-  const { account } = useUserStore();
-  const report = { type: '', result: 'success' };
-  try {
-    if (cloudProjectId) {
-      await untilAnswered(() => renameCloudProject({ cloudProjectId, name }, account));
-      const id = (await findTab(cloudProjectId))?.id;
-      if (id) await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, name, needSending: true });
-    } else check(await renameCloudFile(fileId!, { name }, account));
-  } catch (error) {
-    Object.assign(report, { type: (error as Error).message ?? '', result: 'fail' });
-    throw error;
-  } finally {
-    gtmRenameCloud(report);
-  }
-}
+export const renameEntry = ({ cloudProjectId, fileId }: SpaceEntry, name: string): Promise<void> =>
+  reporting(gtmRenameCloud, async () => {
+    const { account } = useUserStore();
+    if (!cloudProjectId) return check(await renameCloudFile(fileId!, { name }, account));
+    await untilAnswered(() => renameCloudProject({ cloudProjectId, name }, account));
+    const id = (await findTab(cloudProjectId))?.id;
+    if (id) await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, name, needSending: true });
+  });
 
 const NOT_THERE = 90001;
 /** Only the answer may have been lost: what isn't there any more has been deleted. */
@@ -69,32 +73,25 @@ const remove = (send: () => Promise<Envelope | void>) =>
     }
   });
 
-export async function deleteEntry({ cloudProjectId, fileId }: SpaceEntry): Promise<void> {
-  const { account } = useUserStore();
-  const report = { type: '', result: 'success' };
-  try {
-    if (cloudProjectId) {
-      await remove(() => deleteCloudProject(cloudProjectId, account));
-      const projectId = (await findTab(cloudProjectId))?.id;
-      await postMessageToAllView({ action: 'CloudProjectDelete', data: { projectId, cloudProjectId } });
-    }
-    if (!fileId) return;
-    const removal = remove(() => deleteCloudFile(fileId, account));
-    // The file that a project came from only comes back into the list.
-    await (cloudProjectId ? removal.catch((error: unknown) => logger.warn('=> my space: older file', error)) : removal);
-  } catch (error) {
-    Object.assign(report, { type: (error as Error).message ?? '', result: 'fail' });
-    throw error;
-  } finally {
-    gtmDeleteCloud(report);
-  }
-}
+export const deleteEntry = ({ cloudProjectId, fileId }: SpaceEntry): Promise<void> =>
+  reporting(gtmDeleteCloud, async () => {
+    const { account } = useUserStore();
+    const removeFile = async () => {
+      if (fileId) await remove(() => deleteCloudFile(fileId, account));
+    };
+    if (!cloudProjectId) return removeFile();
+    await remove(() => deleteCloudProject(cloudProjectId, account));
+    const projectId = (await findTab(cloudProjectId))?.id;
+    await postMessageToAllView({ action: 'CloudProjectDelete', data: { projectId, cloudProjectId } });
+    // The file that the project came from would only come back into the list.
+    await removeFile().catch((error: unknown) => logger.warn('=> my space: older file', error));
+  });
 
 /** Without a network nobody says that nothing more will come. */
 async function whileOnline<Result>(fetch: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
   const controller = new AbortController();
   const { signal } = controller;
-  const isLost = new Promise<never>((_, fail) => {
+  const lost = new Promise<never>((_, fail) => {
     const lose = () => {
       fail(new TransportError('The network has gone.', 'ERR_NETWORK'));
       controller.abort();
@@ -102,7 +99,7 @@ async function whileOnline<Result>(fetch: (signal: AbortSignal) => Promise<Resul
     window.addEventListener('offline', lose, { signal });
   });
   try {
-    return await Promise.race([fetch(signal), isLost]);
+    return await Promise.race([fetch(signal), lost]);
   } finally {
     controller.abort();
   }

@@ -69,11 +69,11 @@ export class GCodeMotionPlayer extends EventEmitter<PlayerEvents> {
     this.updateDrawRange(length);
   }
 
-  /** Draws all of it, with the marker at the beginning. */
-  restart(show = true): void {
-    this.drawn = this.totalDistance;
+  /** Draws all of it, with the marker, if it is here, at the beginning. */
+  restart(hasMarker: boolean): void {
+    this.drawn = this.clipDistance = this.totalDistance;
     this.pause();
-    this.updateDrawRange(this.totalDistance, show, true);
+    this.emit('updatedPosition', (hasMarker && pointAt(this.path, 0)) || []);
   }
 
   updateSpeedScale(factor: number): void {
@@ -113,8 +113,8 @@ export class GCodeMotionPlayer extends EventEmitter<PlayerEvents> {
     this.frame = requestAnimationFrame(this.advance);
   };
 
-  private updateDrawRange(length: number, show = true, first = false): void {
+  private updateDrawRange(length: number): void {
     this.clipDistance = length;
-    this.emit('updatedPosition', show ? (first ? (pointAt(this.path, 0) ?? []) : this.getMarkPosition()) : []);
+    this.emit('updatedPosition', this.getMarkPosition());
   }
 }

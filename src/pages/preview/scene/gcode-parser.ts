@@ -90,6 +90,8 @@ export class GCodeParser {
   private readonly words = new GCodeWords();
   /** What the machine's axes were told, apart from where that lies in the drawing. */
   private readonly registers: Record<Register, number> = { x: NaN, y: NaN, z: 0, u: 0 };
+  /** Which of them the last line was for. */
+  private readonly told: Record<Register, boolean> = { x: false, y: false, z: false, u: false };
   private readonly place = { x: NaN, y: NaN };
   private blockColour?: number;
 
@@ -150,29 +152,44 @@ export class GCodeParser {
   }
 
   private readPlace(): void {
-    const { words, registers, place, blockConfig, relative } = this;
-    const [hasX, hasY, hasU] = [words.has('X'), words.has('Y'), words.has('U')];
-    if (!hasX && !hasY && !hasU) return;
-    if (hasX) registers.x = words.get('X') + (relative ? registers.x : 0);
-    if (hasY) registers.y = words.get('Y') + (relative ? registers.y : 0);
-    if (hasU) registers.u = words.get('U') + (relative ? registers.u : 0);
-    this.u = registers.u;
-
-    const { id, rm } = this.globalConfig;
+    if (!this.readRegisters()) return;
+    const { told, place, blockConfig } = this;
     const [keyX, keyY] = this.keyMapping;
-    const isSet = (key: Register) => (key === 'x' ? hasX : key === 'y' ? hasY : key === 'u' && hasU);
-    const valueOf = (key: Register) => (key === 'u' ? registers.u / rm : registers[key]);
-    const offset = (blockConfig.useOffset && blockConfig.offset) || {};
-    if (keyX !== 'x' && blockConfig.crossDot) {
-      const isAlone = Number(hasX) + Number(hasY) + Number(hasU) === 1;
-      if (isAlone) place.x = hasX ? registers.x : place.x;
-      else place.x = registers[keyX] / rm + registers.x - blockConfig.start.x + (isSet(keyX) ? (offset.x ?? 0) : 0);
-    } else if (isSet(keyX) || keyX === 'u') place.x = valueOf(keyX) + (offset.x ?? 0);
-    if (isSet(keyY) || keyY === 'u') place.y = valueOf(keyY) + (offset.y ?? 0);
+    const { x: offsetX = 0, y: offsetY = 0 } = (blockConfig.useOffset && blockConfig.offset) || {};
+    if (keyX !== 'x' && blockConfig.crossDot) place.x = this.crossedX(keyX, offsetX);
+    else if (told[keyX] || keyX === 'u') place.x = this.valueOf(keyX) + offsetX;
+    if (told[keyY] || keyY === 'u') place.y = this.valueOf(keyY) + offsetY;
 
+    const { id } = this.globalConfig;
     const isPositive = id === 1 || id === 2;
-    this.x = isPositive ? Math.abs(place.x) : id === 6 ? -place.x : place.x;
+    const isMirrored = id === 6;
+    this.x = isPositive ? Math.abs(place.x) : isMirrored ? -place.x : place.x;
     this.y = isPositive ? Math.abs(place.y) : place.y;
+  }
+
+  /** False when the line tells no axis where to go. */
+  private readRegisters(): boolean {
+    const { words, registers, told, relative } = this;
+    told.x = words.has('X');
+    told.y = words.has('Y');
+    told.u = words.has('U');
+    if (told.x) registers.x = words.get('X') + (relative ? registers.x : 0);
+    if (told.y) registers.y = words.get('Y') + (relative ? registers.y : 0);
+    if (told.u) registers.u = words.get('U') + (relative ? registers.u : 0);
+    this.u = registers.u;
+    return told.x || told.y || told.u;
+  }
+
+  private valueOf(key: Register): number {
+    return key === 'u' ? this.registers.u / this.globalConfig.rm : this.registers[key];
+  }
+
+  /** The ways of the rotary axis and of the head add up, unless a line tells of one alone. */
+  private crossedX(key: Register, offset: number): number {
+    const { told, registers, place, blockConfig, globalConfig } = this;
+    const isAlone = Number(told.x) + Number(told.y) + Number(told.u) === 1;
+    if (isAlone) return told.x ? registers.x : place.x;
+    return registers[key] / globalConfig.rm + registers.x - blockConfig.start.x + (told[key] ? offset : 0);
   }
 
   private readComment(text: string): void {

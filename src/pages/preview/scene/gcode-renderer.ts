@@ -1,5 +1,6 @@
 import { GCodeCamera, type Size } from './gcode-camera';
 import type { GCodePath } from './gcode-path';
+import { LastPicture, resizeCanvas, type Look } from './last-picture';
 import { PathPicture, type Progress } from './path-picture';
 
 /** A picture on the work area, in millimetres. */
@@ -9,13 +10,6 @@ export interface Placement {
   y: number;
   width: number;
   height: number;
-}
-
-/** From where a picture was drawn. */
-interface Look {
-  left: number;
-  top: number;
-  scale: number;
 }
 
 /** Milliseconds of drawing before others get their turn. */
@@ -40,12 +34,11 @@ export class GCodeRenderer {
   private goal: Progress = { task: 0, length: 0 };
   private ratio = 1;
   private showRedLine = true;
-  private isViewNew = true;
-  private isStale = false;
+  /** What is still to be drawn: more of the picture, or all of it, since it is another one or is seen otherwise. */
+  private due: 'nothing' | 'more' | 'all' = 'nothing';
   /** The canvas waits for the whole picture in place of showing how it grows. */
   private isHolding = false;
-  private shown?: Look;
-  private kept?: Look & { picture: OffscreenCanvas };
+  private readonly last: LastPicture;
   private running?: Promise<void>;
 
   constructor(
@@ -55,10 +48,11 @@ export class GCodeRenderer {
     this.context = canvas.getContext('2d', { alpha: false })!;
     this.ground = [bgColor >>> 16, (bgColor >>> 8) & 255, bgColor & 255];
     this.camera = new GCodeCamera(size);
+    this.last = new LastPicture(canvas, this.context);
     this.resize(size, ratio);
     // A graphics process that has crashed takes what was shown along.
     canvas.addEventListener('contextrestored', () => {
-      this.kept = this.shown = undefined;
+      this.last.forget();
       this.picture.raster.touch();
       this.changeView();
     });
@@ -72,7 +66,7 @@ export class GCodeRenderer {
 
   /** After the camera has moved. */
   changeView(): void {
-    this.isViewNew = true;
+    this.due = 'all';
     void this.render();
   }
 
@@ -81,7 +75,7 @@ export class GCodeRenderer {
       for (const { image } of this.placements) if (!placements.some(other => other.image === image)) image.close();
       this.placements = placements;
     }
-    this.kept = this.shown = undefined;
+    this.last.forget();
     this.isHolding = false;
     this.picture.setPaths(paths);
     this.changeView();
@@ -100,7 +94,7 @@ export class GCodeRenderer {
 
   /** Settles when the picture is whole. Who asks several times in one turn gets one picture. */
   render(): Promise<void> {
-    this.isStale = true;
+    if (this.due === 'nothing') this.due = 'more';
     this.running ??= this.run().finally(() => (this.running = undefined));
     return this.running;
   }
@@ -108,12 +102,13 @@ export class GCodeRenderer {
   private async run(): Promise<void> {
     await undefined;
     let lastShown = performance.now();
-    while (this.isStale) {
-      if (this.isViewNew) this.beginView();
-      if (this.picture.setGoal(this.goal) && this.shown) this.isHolding = true;
+    while (this.due !== 'nothing') {
+      if (this.due === 'all') this.beginView();
+      if (this.picture.setGoal(this.goal) && this.last.isThere) this.isHolding = true;
       if (this.picture.draw(SLICE)) {
-        this.isStale = this.isHolding = false;
-        this.kept = undefined;
+        this.due = 'nothing';
+        this.isHolding = false;
+        this.last.replace();
         this.show();
         return;
       }
@@ -126,12 +121,13 @@ export class GCodeRenderer {
   }
 
   private beginView(): void {
-    this.isViewNew = false;
-    const { canvas, camera, ratio } = this;
+    this.due = 'more';
+    const { canvas, camera, ratio, last } = this;
     const width = Math.max(1, Math.round(camera.size.width * ratio));
     const height = Math.max(1, Math.round(camera.size.height * ratio));
-    if (this.shown) this.standIn(this.shown, width, height);
-    else if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+    const surface = { width, height, ratio, ground: `rgb(${this.ground.join()})` };
+    if (last.standIn(this.look, surface)) this.isHolding = true;
+    else resizeCanvas(canvas, width, height);
     const { left, top } = camera.origin;
     const distance = camera.maxDistance;
     this.picture.setView({
@@ -168,30 +164,10 @@ export class GCodeRenderer {
       this.picture.raster.show(image.data, area, this.backdrop ?? this.ground, this.showRedLine);
       this.context.putImageData(image, area.left, area.top);
     }
-    this.shown = { ...this.camera.origin, scale: this.camera.scale };
+    this.last.note(this.look);
   }
 
-  /** The last whole picture, moved and scaled, until the new one is ready. */
-  private standIn(shown: Look, width: number, height: number): void {
-    const { canvas, context, camera, ratio } = this;
-    if (!this.kept) {
-      const copy = new OffscreenCanvas(canvas.width, canvas.height);
-      copy.getContext('2d')!.drawImage(canvas, 0, 0);
-      this.kept = { ...shown, picture: copy };
-    }
-    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
-    const { picture, left, top, scale } = this.kept;
-    const { origin } = camera;
-    const factor = camera.scale / scale;
-    context.fillStyle = `rgb(${this.ground.join()})`;
-    context.fillRect(0, 0, width, height);
-    context.drawImage(
-      picture,
-      (origin.left - left * factor) * ratio,
-      (origin.top - top * factor) * ratio,
-      picture.width * factor,
-      picture.height * factor,
-    );
-    this.isHolding = true;
+  private get look(): Look {
+    return { ...this.camera.origin, scale: this.camera.scale };
   }
 }

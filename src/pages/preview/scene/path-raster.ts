@@ -60,13 +60,12 @@ export class PathRaster {
    * is a way without the beam.
    */
   line(x0: number, y0: number, x1: number, y1: number, thickness: number, colour = WAY, alpha = 1): void {
-    const { width, height } = this;
     const [dx, dy] = [x1 - x0, y1 - y0];
-    if (Math.abs(dx) >= Math.abs(dy)) {
-      if (dx > 0) this.run(x0, y0, x1, dy / dx, width, height, 4, 4 * width, thickness, colour, alpha);
-      else if (dx < 0) this.run(x1, y1, x0, dy / dx, width, height, 4, 4 * width, thickness, colour, alpha);
-    } else if (dy > 0) this.run(y0, x0, y1, dx / dy, height, width, 4 * width, 4, thickness, colour, alpha);
-    else this.run(y1, x1, y0, dx / dy, height, width, 4 * width, 4, thickness, colour, alpha);
+    const isFlat = Math.abs(dx) >= Math.abs(dy);
+    if (isFlat ? dx < 0 : dy < 0) return this.line(x1, y1, x0, y0, thickness, colour, alpha);
+    if (dx === 0 && dy === 0) return;
+    if (isFlat) this.run(x0, y0, x1, dy / dx, isFlat, thickness, colour, alpha);
+    else this.run(y0, x0, y1, dx / dy, isFlat, thickness, colour, alpha);
   }
 
   /** Fills what has changed into a picture with this ground, given as red, green and blue or as a picture itself. */
@@ -93,22 +92,22 @@ export class PathRaster {
   }
 
   /**
-   * Goes along the axis on which the line is longer, pixel by pixel. `a` stands for places on that axis, `b` for those on
-   * the other.
+   * Goes along the axis on which the line is longer, pixel by pixel: from the left to the right when it is flat, else from
+   * the top down. `a` stands for places on that axis, `b` for those on the other.
    */
   private run(
     a0: number,
     b0: number,
     a1: number,
     slope: number,
-    aLimit: number,
-    bLimit: number,
-    aStride: number,
-    bStride: number,
+    isFlat: boolean,
     thickness: number,
     colour: number,
     alpha: number,
   ): void {
+    const { width, height } = this;
+    const [aLimit, bLimit] = isFlat ? [width, height] : [height, width];
+    const [aStride, bStride] = isFlat ? [4, 4 * width] : [4 * width, 4];
     const half = (thickness * Math.sqrt(1 + slope * slope)) / 2;
     const from = a0 > 0 ? a0 : 0;
     const to = a1 < aLimit ? a1 : aLimit;
@@ -116,7 +115,7 @@ export class PathRaster {
     const [bStart, bEnd] = [b0 + (from - a0) * slope, b0 + (to - a0) * slope];
     const [lowest, highest] = bStart < bEnd ? [bStart - half, bEnd + half] : [bEnd - half, bStart + half];
     if (highest <= 0 || lowest >= bLimit) return;
-    this.mark(from, to, lowest, highest, aStride < bStride);
+    this.mark(from, to, lowest, highest, isFlat);
 
     const [red, green, blue] = [(colour >>> 16) * 257, ((colour >>> 8) & 255) * 257, (colour & 255) * 257];
     for (let a = Math.floor(from); a < to; a++) {
@@ -151,9 +150,9 @@ export class PathRaster {
     pixels[at + 2] = pixels[at + 2] * kept + blue * part;
   }
 
-  private mark(a0: number, a1: number, b0: number, b1: number, isAcross: boolean): void {
+  private mark(a0: number, a1: number, b0: number, b1: number, isFlat: boolean): void {
     const { changed } = this;
-    const [left, right, top, bottom] = isAcross ? [a0, a1, b0, b1] : [b0, b1, a0, a1];
+    const [left, right, top, bottom] = isFlat ? [a0, a1, b0, b1] : [b0, b1, a0, a1];
     if (left < changed.left) changed.left = Math.max(0, Math.floor(left));
     if (right > changed.right) changed.right = Math.min(this.width, Math.ceil(right));
     if (top < changed.top) changed.top = Math.max(0, Math.floor(top));

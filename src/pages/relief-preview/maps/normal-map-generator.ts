@@ -31,18 +31,18 @@ export class NormalMapGenerator extends MapGenerator<NormalOptions> {
     const signY = (invertGreen ? -1 : 1) * (invertSource ? -1 : 1);
     // Heights are bytes already, where the picture counts from 0 to 1.
     const z = (1 + 2 ** level) / strength;
+    const heightAt = (line: number, place: number) => data[4 * (line + place)];
     for (let row = 0, at = 0; row < height; row++) {
-      const above = ((row + height - 1) % height) * width;
-      const here = row * width;
-      const below = ((row + 1) % height) * width;
+      // Beyond an edge the picture begins again.
+      const [above, here, below] = [row + height - 1, row, row + 1].map(line => (line % height) * width);
       for (let column = 0; column < width; column++, at += 4) {
         const left = (column + width - 1) % width;
         const right = (column + 1) % width;
-        const [a, b, c] = [data[4 * (above + left)], data[4 * (above + column)], data[4 * (above + right)]];
-        const [d, e] = [data[4 * (here + left)], data[4 * (here + right)]];
-        const [f, g, h] = [data[4 * (below + left)], data[4 * (below + column)], data[4 * (below + right)]];
-        const x = signX * (side * (c + h - a - f) + middle * (e - d));
-        const y = signY * (side * (a + c - f - h) + middle * (b - g));
+        const [topLeft, top, topRight] = [heightAt(above, left), heightAt(above, column), heightAt(above, right)];
+        const [middleLeft, middleRight] = [heightAt(here, left), heightAt(here, right)];
+        const [lowLeft, low, lowRight] = [heightAt(below, left), heightAt(below, column), heightAt(below, right)];
+        const x = signX * (side * (topRight + lowRight - topLeft - lowLeft) + middle * (middleRight - middleLeft));
+        const y = signY * (side * (topLeft + topRight - lowLeft - lowRight) + middle * (top - low));
         const length = Math.sqrt(x * x + y * y + z * z);
         const alpha = data[at + 3];
         map.data[at] = (0.5 + (0.5 * x) / length) * alpha;

@@ -44,11 +44,11 @@ export const scalePixels = (source: Pixels, width: number, height: number): Pixe
   for (let row = 0; row < height; row++) {
     const [top, bottom, down] = place(row, height, source.height);
     for (const [left, right, across] of columns) {
-      const [a, b] = [4 * (top * source.width + left), 4 * (top * source.width + right)];
-      const [c, d] = [4 * (bottom * source.width + left), 4 * (bottom * source.width + right)];
+      const [topLeft, topRight] = [4 * (top * source.width + left), 4 * (top * source.width + right)];
+      const [lowLeft, lowRight] = [4 * (bottom * source.width + left), 4 * (bottom * source.width + right)];
       for (let channel = 0; channel < 4; channel++) {
-        const upper = data[a + channel] * (1 - across) + data[b + channel] * across;
-        const lower = data[c + channel] * (1 - across) + data[d + channel] * across;
+        const upper = data[topLeft + channel] * (1 - across) + data[topRight + channel] * across;
+        const lower = data[lowLeft + channel] * (1 - across) + data[lowRight + channel] * across;
         scaled.data[to++] = upper * (1 - down) + lower * down;
       }
     }

@@ -36,13 +36,12 @@ const createData = (): LogFilterData => ({ tabs: [createTab()], persist: false, 
 
 /** The developers' filters of the log, and which of them the host and all pages follow. */
 export const useFilterLogStore = defineStore('filterLog', () => {
-  const logFilterData = useStorage<LogFilterData>(KEY, createData, localStorage, {
+  const data = useStorage<LogFilterData>(KEY, createData, localStorage, {
     writeDefaults: false,
     deep: true,
     mergeDefaults: true,
     onError: error => logger.error('=> log filter', error),
   });
-  const data = logFilterData;
   const activeTabIndex = ref(0);
 
   const activeTab = computed(() => data.value.tabs[activeTabIndex.value]);
@@ -128,7 +127,7 @@ export const useFilterLogStore = defineStore('filterLog', () => {
   );
 
   return {
-    logFilterData,
+    logFilterData: data,
     activeTabIndex,
     activeTab,
     activeTabRegexPattern,

@@ -13,11 +13,12 @@ import {
   getCloudParamSchemeList,
   type CloudParamScheme,
 } from '@/platform/services/parameter-schemes';
-import { flawOf, lastChangeOf, MAX_PARAMS_NUM, type ParamScheme } from '@/protocol/param-scheme';
+import { flawOf, type ParamScheme } from '@/protocol/param-scheme';
 import { useUserStore } from '../stores/user-store';
 import { useExtStore } from './ext-store';
 import { ParamSchemeTable } from './param-scheme-table';
 import { ProcessParamUtil } from './process-param-util';
+import { sortIn } from './sort-in';
 
 /** The newest first; those without a date follow, by id. */
 const byDate = (a: ParamScheme, b: ParamScheme): number => {
@@ -146,34 +147,17 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
 
   /** Schemes of a file, or those that a project saves. */
   async function importLocalParamScheme(schemes: ParamScheme[]): Promise<{ taken: number; leftOut: number }> {
-    const known = new Map((await table.getAllSchemes()).map(scheme => [scheme.id, scheme]));
-    const counts = new Map<string, number>();
-    for (const { processingType } of known.values()) counts.set(processingType, (counts.get(processingType) ?? 0) + 1);
-    const added = new Map<string, ParamScheme>();
-    const replaced = new Map<string, ParamScheme>();
-    const leftOut = new Set<string>();
     const sound = schemes.filter(scheme => {
       const flaw = flawOf(scheme);
       if (flaw) logger.warn('=> scheme', flaw);
       return !flaw;
     });
-    for (const scheme of sound.map(toLocal)) {
-      const { id, processingType } = scheme;
-      const before = known.get(id);
-      const count = counts.get(processingType) ?? 0;
-      const updateAt = lastChangeOf(scheme) || Date.now();
-      if (before) replaced.set(id, { ...scheme, updateAt, ...(before.createdAt && { createdAt: before.createdAt }) });
-      else if (added.has(id)) added.set(id, scheme);
-      else if (count < MAX_PARAMS_NUM) {
-        added.set(id, scheme);
-        counts.set(processingType, count + 1);
-      } else leftOut.add(id);
-    }
-    if (added.size > 0) await table.batchAddSchemes([...added.values()]);
-    if (replaced.size > 0) await table.batchUpdateSchemes([...replaced.values()]);
+    const { added, replaced, leftOut } = sortIn(sound.map(toLocal), await table.getAllSchemes());
+    if (added.length > 0) await table.batchAddSchemes(added);
+    if (replaced.length > 0) await table.batchUpdateSchemes(replaced);
     await followTable();
     reportCounts();
-    return { taken: added.size + replaced.size, leftOut: leftOut.size };
+    return { taken: added.length + replaced.length, leftOut };
   }
 
   /**

@@ -2,7 +2,7 @@ import { NButton } from 'naive-ui';
 import { h } from 'vue';
 import { sensorsTrack } from '@/platform/analytics/usage-client';
 import { t, type TextKey } from '@/texts';
-import { useKvxModal, type ModalApi } from '@/ui';
+import { useKvxModal } from '@/ui';
 import type { ParamScheme } from '@/protocol/param-scheme';
 
 export interface RowAction {
@@ -24,20 +24,14 @@ export const trackButton = (elementId: string, type?: string) =>
   sensorsTrack('buttonClick', { elementId, ...(type && { type }) });
 
 /** A question with two answers, of which only the green one is a yes. */
-export function ask(request: {
-  dialog?: ModalApi;
-  title: TextKey;
-  content: TextKey;
-  no: TextKey;
-  yes: TextKey;
-}): Promise<boolean> {
-  const { dialog = useKvxModal(), title, content, no, yes } = request;
-  return new Promise(resolve => {
+export const ask = (question: { title: TextKey; content: TextKey; no: TextKey; yes: TextKey }): Promise<boolean> =>
+  new Promise(resolve => {
+    const { title, content, no, yes } = question;
     const answer = (isYes: boolean) => () => {
       resolve(isYes);
       modal.destroy();
     };
-    const modal = dialog.create('dialog', {
+    const modal = useKvxModal().create('dialog', {
       type: 'warning',
       trapFocus: false,
       title: t(title),
@@ -49,7 +43,6 @@ export function ask(request: {
       onAfterLeave: () => resolve(false),
     });
   });
-}
 
 export const askDeletion = () =>
   ask({
