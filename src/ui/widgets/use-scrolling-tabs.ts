@@ -1,4 +1,4 @@
-import { computed, nextTick, onMounted, ref } from 'vue';
+import { computed, nextTick, onMounted, ref, type Ref } from 'vue';
 import type { ChoiceOption } from '../inputs/types';
 
 /** So many tabs fit into a row. */
@@ -12,8 +12,7 @@ interface Tabs {
 }
 
 /** A row of tabs that scrolls to its end and back when there are more than fit. */
-export function useScrollingTabs(tabs: () => Tabs) {
-  const row = ref<HTMLElement | null>(null);
+export function useScrollingTabs(row: Readonly<Ref<HTMLElement | null>>, tabs: () => Tabs) {
   const isAtEnd = ref(false);
   const scrolls = computed(() => tabs().mayScroll && tabs().options.length > FITTING);
   const isLast = (value: unknown) => tabs().options.at(-1)?.value === value;
@@ -44,7 +43,6 @@ export function useScrollingTabs(tabs: () => Tabs) {
   });
 
   return {
-    row,
     scrolls,
     isAtEnd,
     tabWidth: computed(() => `${100 / (scrolls.value ? FITTING : tabs().options.length)}%`),

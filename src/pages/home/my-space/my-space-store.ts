@@ -30,7 +30,8 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
   /** Grows with each start from the beginning, and with each sign-out: pages of before don't count any more. */
   let round = 0;
   let running: Promise<void> | undefined;
-  let next: Promise<void> | undefined;
+  /** A refresh that waits for the running one. */
+  let nextRefresh: Promise<void> | undefined;
   let deviceNames = new Map<string, string>();
 
   async function readDevices(): Promise<void> {
@@ -53,7 +54,7 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
   }
 
   /** Files of the older service come after the last project, and don't hold the projects up. */
-  async function addOldFiles(of: number, account: Account): Promise<void> {
+  async function addOldFiles(ofRound: number, account: Account): Promise<void> {
     try {
       const [answer, moved] = await Promise.all([
         fetchCloudFileInfo({ current: 1, pageSize: OLD_FILES }, account),
@@ -61,14 +62,15 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
       ]);
       const gone = new Set((moved ?? []).map(String));
       const files = ((answer.data?.list ?? []) as Record<string, any>[]).filter(({ id }) => !gone.has(String(id)));
-      if (of === round) finalFileData.value = [...finalFileData.value, ...files.map(toOldFile)];
+      if (ofRound === round) finalFileData.value = [...finalFileData.value, ...files.map(toOldFile)];
     } catch (error) {
       logger.warn('=> my space: older files', error);
     }
   }
 
   async function fetchPage(isReset: boolean): Promise<void> {
-    const of = isReset ? ++round : round;
+    if (isReset) round++;
+    const ofRound = round;
     const current = isReset ? 1 : page;
     const { account } = useUserStore();
     isLoading.value = true;
@@ -76,7 +78,7 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
       void fetchCloudFileCapacity(account);
       if (!deviceNames.size) await readDevices();
       const { list = [], totalCount = 0 } = await getCloudProjectList({ current, pageSize: PAGE_SIZE }, account);
-      if (of !== round) return;
+      if (ofRound !== round) return;
       const projects = list.map(row => toProject(row, deviceNames));
       const known = isReset ? [] : finalFileData.value;
       const keys = new Set(known.map(({ key }) => key));
@@ -85,10 +87,10 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
       isRead.value = true;
       hasMore.value = current * PAGE_SIZE < totalCount;
       if (hasMore.value) page = current + 1;
-      else void addOldFiles(of, account);
+      else void addOldFiles(ofRound, account);
       gtmGetFileList({ total: totalCount, memoryUse: fileSizeOptions.value.usedSize });
     } finally {
-      if (of === round) isLoading.value = false;
+      if (ofRound === round) isLoading.value = false;
     }
   }
 
@@ -100,13 +102,13 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
   /** Begins again. Several wishes while a page is on its way become one. */
   function triggerRefresh(): Promise<void> {
     if (!running) return start(true);
-    next ??= running
+    nextRefresh ??= running
       .catch(() => undefined)
       .then(() => {
-        next = undefined;
+        nextRefresh = undefined;
         return start(true);
       });
-    return next;
+    return nextRefresh;
   }
 
   /** The next page, or all from the beginning. */

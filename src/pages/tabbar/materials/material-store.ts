@@ -1,8 +1,7 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { materialUtil } from '@/library/materials/material-file';
-import { bringUpToDate, moveToFront, putInFront } from '@/library/materials/merge-materials';
+import { moveToFront, putInFront } from '@/library/materials/merge-materials';
 import { logger } from '@/platform/logger';
 import { formateUpdatedMaterials, getSupportModeList } from '@/platform/materials';
 import { USER_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
@@ -11,57 +10,21 @@ import { getMaterialDetail, getUserCustomMaterials, updateKvxMaterials } from '@
 import { hasOnlineServices } from '@/platform/services/service-settings';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { ALL_VIEW_EVENT } from '@/protocol/view-events';
+import { useKeptMaterials } from './kept-materials';
 
 type Id = string | number;
 /** By canvas or any other place that uses a material. */
 type UsedMaterials = Record<string, Id>;
 
 const PAGE_SIZE = 50;
-/** A disk that was full may have room by then. */
-const NEXT_TRY = 10_000;
 
 /** The materials of the whole application. Projects ask for those of their machine, and tell what they use. */
 export const useMaterialStore = defineStore('materialStore', () => {
-  /** The last used first. */
-  const localMaterial = shallowRef<Material[]>([]);
-  const hiddenMaterialIds = shallowRef<Id[]>([]);
+  const { localMaterial, hiddenMaterialIds, loaded, save, setHidden } = useKeptMaterials();
   const usingMaterialIdMap = shallowRef<Record<string, UsedMaterials>>({});
   const networkErrorAlreadyNotice = ref(false);
   const userCustomMaterialsCache = shallowRef<{ id?: Id; updatedAt: unknown }[] | null>(null);
   const autoApplyRecognition = ref(false);
-
-  // ---- the file
-
-  let writing = Promise.resolve();
-  /** What lies in the file is among the materials: until then, writing would throw it away. */
-  let isRead = false;
-  let nextTry: ReturnType<typeof setTimeout> | undefined;
-  async function write(): Promise<void> {
-    clearTimeout(nextTry);
-    if (isRead && !(await materialUtil.writeMaterialData(localMaterial.value)))
-      nextTry = setTimeout(() => void save(), NEXT_TRY);
-  }
-  /** One writing after the other, each of the list as it is then. */
-  function save(): Promise<void> {
-    return (writing = writing.then(write));
-  }
-
-  async function load(): Promise<void> {
-    const [stored, { builtInMaterials }, { filmPresets }] = await Promise.all([
-      materialUtil.readMaterialData(),
-      import('@/library/materials/built-in-materials'),
-      import('@/library/materials/film-presets'),
-    ]);
-    hiddenMaterialIds.value = materialUtil.getLocalHiddenMaterials();
-    isRead = stored !== undefined;
-    localMaterial.value = bringUpToDate(stored ?? [], [...localMaterial.value, ...builtInMaterials, ...filmPresets]);
-  }
-  let loading: Promise<void> | undefined;
-  /** Whoever asks or adds waits for it, and tries again when the file couldn't be read. */
-  const loaded = () =>
-    (loading ??= load().finally(() => {
-      if (!isRead) loading = undefined;
-    }));
 
   const notifyAllProjectUpdateMaterial = () => postMessageToAllView({ action: ALL_VIEW_EVENT.UpdateLocalMaterial });
 
@@ -150,11 +113,6 @@ export const useMaterialStore = defineStore('materialStore', () => {
     if (localMaterial.value[0]?.id === id) return;
     localMaterial.value = moveToFront(localMaterial.value, id);
     await save();
-  }
-
-  function setHidden(ids: Id[]): void {
-    hiddenMaterialIds.value = ids;
-    materialUtil.setLocalHiddenMaterials(ids);
   }
 
   async function addMaterialList(text: string, isFromFile = false): Promise<void> {

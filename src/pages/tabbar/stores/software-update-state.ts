@@ -99,22 +99,23 @@ export function createSoftwareUpdateState(version: string) {
         if (from !== 'firmware' && from !== 'autoUpdater') showNewestModal();
         return shouldUpdate.value;
       }
-      const laterRemind = considersReminder && reminder.holds(version);
-      const result = found && { ...found, isHotMode: found.isHotMode && !needsInstaller };
-      shouldUpdate.value = result?.shouldUpdate ?? false;
-      softUpdateData.value = result;
+      const isPutOff = considersReminder && reminder.holds(version);
+      softUpdateData.value = found && { ...found, isHotMode: found.isHotMode && !needsInstaller };
+      shouldUpdate.value = found?.shouldUpdate ?? false;
       if (from === 'autoUpdater' || from === 'manualCheck')
-        updateSide.application?.checkForUpdates({ laterRemind, needShowLatest, from });
-      // What the start finds and can be installed in place is offered by the service, in its own time.
-      const isOffered = from !== 'firmware' && !(result?.isHotMode && from === 'autoUpdater');
-      if (shouldUpdate.value && !laterRemind && isOffered) {
-        if (from === 'autoUpdater') offerSoftwareUpdate();
-        else showSoftwareUpdate();
-      }
+        updateSide.application?.checkForUpdates({ laterRemind: isPutOff, needShowLatest, from });
+      if (shouldUpdate.value && !isPutOff) offerFound(from);
       return shouldUpdate.value;
     } finally {
       checkingUpdate.value = false;
     }
+  }
+
+  function offerFound(from: UpdateOrigin): void {
+    if (from === 'firmware') return;
+    if (from !== 'autoUpdater') showSoftwareUpdate();
+    // What the start finds and can be installed in place is offered by the service, in its own time.
+    else if (!softUpdateData.value?.isHotMode) offerSoftwareUpdate();
   }
 
   return {
