@@ -10,19 +10,39 @@ const style = `
   .menu:focus { outline: none; }
   .menu hr { margin: 4px 8px; border: 0; border-top: 1px solid #d9d9de; }`;
 
+const create = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, fields: Partial<HTMLElementTagNameMap[Tag]>) =>
+  Object.assign(document.createElement(tag), fields);
+
+const createMenu = (items: MenuItem[], choose: (id: string) => void): HTMLElement => {
+  const menu = create('div', { className: 'menu', role: 'menu', tabIndex: -1 });
+  for (const { id, label, separator } of items) {
+    const entry = separator
+      ? create('hr', {})
+      : create('button', { role: 'menuitem', textContent: label, onclick: () => choose(id) });
+    menu.append(entry);
+  }
+  return menu;
+};
+
+/** False for a key that means nothing here. */
+const moveByKey = (menu: HTMLElement, key: string): boolean => {
+  const buttons = [...menu.querySelectorAll('button')];
+  const at = buttons.findIndex(button => button === document.activeElement);
+  const next = { ArrowDown: (at + 1) % buttons.length, ArrowUp: Math.max(at, 0) - 1 }[key];
+  if (next !== undefined) buttons.at(next)?.focus();
+  return next !== undefined;
+};
+
+/** Near the window's edges it stands beside the place that was asked for. */
+const placeMenu = (menu: HTMLElement, x: number, y: number) => {
+  const { width, height } = menu.getBoundingClientRect();
+  menu.style.left = `${Math.max(0, Math.min(x, window.innerWidth - width))}px`;
+  menu.style.top = `${Math.max(0, Math.min(y, window.innerHeight - height))}px`;
+};
+
 /** A menu above all views. Resolves with the chosen item's id, or null when it is left. */
 export const showMenu = (x: number, y: number, items: MenuItem[]): Promise<string | null> =>
   new Promise(resolve => {
-    const shade = document.createElement('div');
-    shade.className = 'menu-shade';
-    const sheet = document.createElement('style');
-    sheet.textContent = style;
-    const menu = document.createElement('div');
-    menu.className = 'menu';
-    menu.setAttribute('role', 'menu');
-    menu.tabIndex = -1;
-    shade.append(sheet, menu);
-
     // An editing command of the menu works where the keyboard was before.
     const before = document.activeElement;
     const leave = (chosen: string | null) => {
@@ -33,35 +53,20 @@ export const showMenu = (x: number, y: number, items: MenuItem[]): Promise<strin
     };
     const cancel = () => leave(null);
 
-    for (const { id, label, separator } of items) {
-      if (separator) {
-        menu.append(document.createElement('hr'));
-        continue;
-      }
-      const button = document.createElement('button');
-      button.setAttribute('role', 'menuitem');
-      button.textContent = label;
-      button.addEventListener('click', () => leave(id));
-      menu.append(button);
-    }
-
+    const shade = create('div', { className: 'menu-shade' });
+    const menu = createMenu(items, leave);
+    shade.append(create('style', { textContent: style }), menu);
     shade.addEventListener('pointerdown', event => {
       if (event.target === shade) cancel();
     });
     shade.addEventListener('keydown', event => {
-      const buttons = [...menu.querySelectorAll('button')];
-      const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
-      const next = { ArrowDown: (at + 1) % buttons.length, ArrowUp: Math.max(at, 0) - 1 }[event.key];
-      if (next !== undefined) buttons.at(next)?.focus();
-      else if (event.key === 'Escape') cancel();
-      else return;
+      if (event.key === 'Escape') cancel();
+      else if (!moveByKey(menu, event.key)) return;
       event.preventDefault();
     });
 
     document.body.append(shade);
-    const { width, height } = menu.getBoundingClientRect();
-    menu.style.left = `${Math.max(0, Math.min(x, window.innerWidth - width))}px`;
-    menu.style.top = `${Math.max(0, Math.min(y, window.innerHeight - height))}px`;
+    placeMenu(menu, x, y);
     menu.focus();
     window.addEventListener('blur', cancel);
   });

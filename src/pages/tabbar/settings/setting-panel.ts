@@ -45,3 +45,10 @@ export const line = (id: string, text: string, more?: KvxFormEntry): KvxFormEntr
   ...more,
   className: ['settings-line', more?.className],
 });
+
+export const button = (id: string, label: string, onClick: () => unknown, attrs: object = {}): KvxFormEntry => ({
+  id,
+  type: 'button',
+  label,
+  attrs: { onClick, ...attrs },
+});

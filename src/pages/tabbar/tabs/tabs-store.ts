@@ -20,10 +20,9 @@ import {
 } from '@/protocol/view-events';
 import { t } from '@/texts';
 import { useMaterialStore } from '../materials/material-store';
-import { findAliases } from './find-aliases';
+import { findOpenProject } from './find-open-project';
 import { keptTabs } from './kept-tabs';
 import { Quit } from './quit';
-import { isSameProject } from './same-project';
 import { TabCloser, type CloseOptions, type SaveChoice } from './tab-closer';
 import { toTabName, UNTITLED, type SerializedProject, type TabRecord, type TabRequest } from './tab-record';
 import { processingTasks } from '../tasks/instance';
@@ -34,8 +33,6 @@ import { useSettingsStore } from '../stores/settings-store';
 /** Addresses of the pages that a tab may show besides projects. */
 const PAGE_URLS: Record<string, string> = { [EMBED_PAGE_TAB_KEY]: '/pages/embed-page/' };
 const FIRST_MINIMIZE = 'FIRST_MINIMIZE';
-/** Milliseconds. Nobody waits for a page that is busy. */
-const ANSWER_LIMIT = 1000;
 
 /** The open tabs: who is there, who is in front, and how they come and go. */
 export const useTabsStore = defineStore('tabsStore', () => {
@@ -93,37 +90,6 @@ export const useTabsStore = defineStore('tabsStore', () => {
     commonViewManager.updateCommonView();
   }
 
-  async function findProject(
-    request: TabRequest,
-    { path, cloudProjectId }: SerializedProject,
-  ): Promise<TabRecord | undefined> {
-    const isWebAddress = /^https?:\/\//i.test(path ?? '');
-    if (request.addNewTab && !isWebAddress) return undefined;
-    const outdated = new Set<string>();
-    const find = (aliases: (string | undefined)[] = []) =>
-      tabsData.value.find(
-        ({ id, url }) => !outdated.has(id) && (isSameProject(url, path ?? cloudProjectId) || aliases.includes(url)),
-      );
-    if (!path || isWebAddress) return find();
-    const urls = tabsData.value.map(({ url }) => url);
-    const aliases = find() ? [] : await findAliases(path, urls);
-    for (;;) {
-      const known = find(aliases);
-      if (!known || !(await hasOtherFile(known))) return known;
-      outdated.add(known.id);
-    }
-  }
-
-  /**
-   * Thirty sticks may each have a "keyring.kvx", one after the other at the same place: whoever opens the next one wants
-   * to see that. A page that only begins reads what is there now.
-   */
-  async function hasOtherFile({ id, status }: TabRecord): Promise<boolean> {
-    if (status !== 'loaded' && status !== 'isProcessing') return false;
-    const answer = postMessageToMain(PROJECT_VIEW_EVENT.HasOtherContent, { projectId: id }, ANSWER_LIMIT);
-    return (await answer.catch(() => false)) === true;
-  }
-
   async function PrepareAddNewTab(request: TabRequest = {}): Promise<unknown> {
     logger.info('-----COMMON_VIEW_EVENT.PrepareAddNewTab', { source: request.source, type: request.type });
     let project: SerializedProject = {};
@@ -133,7 +99,8 @@ export const useTabsStore = defineStore('tabsStore', () => {
       logger.error('=> tab request', error);
       return undefined;
     }
-    const known = (request.id && findTab(request.id)) || (await findProject(request, project));
+    const known =
+      (request.id && findTab(request.id)) || (await findOpenProject(() => tabsData.value, project, request.addNewTab));
     const isLeaving = known && closer.isClosing(known.id) && (await closer.close(known.id));
     return known && !isLeaving ? ChangeView(known.id) : createView(request, project);
   }

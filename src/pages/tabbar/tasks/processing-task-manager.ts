@@ -77,20 +77,23 @@ export class ProcessingTaskManager {
   private async init(): Promise<void> {
     const list = await taskManager.readTaskList();
     const known = new Set([...this.processingTasks, ...this.historyTasks].map(({ id }) => id));
-    for (const record of list) {
-      // What came while the list was being read is newer.
-      if (known.has(record.id)) continue;
-      if (!record.isTjTask) {
-        const goesOn = record.currentStatus === DISCONNECT && record.manualSet === false;
-        (goesOn ? this.processingTasks : this.historyTasks).push(record);
-      } else if (isPrintDone(record)) this.historyTasks.push(record);
-      else if (record.manualSet) this.historyTasks.push(interrupted(record));
-      else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(interrupted(record));
-      else this.processingTasks.push(interrupted(record));
+    // What came while the list was being read is newer.
+    for (const record of list.filter(({ id }) => !known.has(id))) {
+      if (record.isTjTask) this.takeUpPrint(record);
+      else if (record.currentStatus === DISCONNECT && record.manualSet === false) this.processingTasks.push(record);
+      else this.historyTasks.push(record);
     }
     this.isReady = true;
     this.cleanUp(list);
     this.tell();
+  }
+
+  /** The list has the latest print first, and the printer makes them in the order in which they came. */
+  private takeUpPrint(record: TaskRecord): void {
+    if (isPrintDone(record)) this.historyTasks.push(record);
+    else if (record.manualSet) this.historyTasks.push(interrupted(record));
+    else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(interrupted(record));
+    else this.processingTasks.push(interrupted(record));
   }
 
   /** Removes what earlier runs have left. */
