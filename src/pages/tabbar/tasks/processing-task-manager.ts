@@ -6,12 +6,12 @@ import { secondsDone } from '@/protocol/job-pace';
 import type { JobReport } from '@/protocol/machine-report';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { MAX_HISTORY_TASKS, type TaskRecord } from '@/protocol/tasks';
+import { JobFolders } from './job-folders';
 import { printRecords } from './print-records';
 
 const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
 const needUpdateStatus: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
 const HEATED = 2;
-const RUN_START = 'runStart';
 
 export interface TaskLists {
   processingTasks: TaskRecord[];
@@ -28,12 +28,6 @@ const isPrintDone = ({ currentStatus, heatStatus }: TaskRecord) =>
 const isHeld = (task: TaskRecord) =>
   isAtWork(task) || (task.isTjTask === true && !isEnded(task) && task.currentStatus !== DISCONNECT);
 
-/** Both are of one machine, whose jobs' ids end with their times. */
-const isNewer = ({ id }: TaskRecord, before: TaskRecord) => {
-  const [machine, time] = before.id.split(/_(?=\d+$)/);
-  return id.startsWith(`${machine}_`) && Number(id.slice(machine.length + 1)) > Number(time);
-};
-
 /** In milliseconds, of a job that the host follows: used, or left when it is counted down. */
 const timeOf = ({ currentStatus: status = '', countTime, totalTime, pace, progress, worked }: TaskRecord): number =>
   1000 * (countTime ? totalTime - secondsDone({ status, progress, time: worked }, totalTime, pace) : worked);
@@ -47,15 +41,6 @@ const interrupted = (print: TaskRecord): TaskRecord => ({
   finishTime: print.finishTime ?? timeNow(),
 });
 
-/** When the application began. This page may be loaded again while jobs are being prepared. */
-function runStart(): number {
-  const known = Number(sessionStorage.getItem(RUN_START));
-  if (known) return known;
-  const now = Date.now();
-  sessionStorage.setItem(RUN_START, String(now));
-  return now;
-}
-
 /** The jobs of all tabs: those that machines work on, and those that are over. They outlive the tab that began them. */
 export class ProcessingTaskManager {
   private readonly processingTasks: TaskRecord[] = [];
@@ -65,11 +50,13 @@ export class ProcessingTaskManager {
   private readonly waiting = new Map<string, TaskRecord>();
   /** Whether a machine works on one of them, or holds it. */
   readonly isAnyAtWork = ref(false);
-  /** Jobs that have left the history while their files may still be needed. */
-  private readonly forgotten = new Set<TaskRecord>();
   /** Whether the project is open. */
   hasTab: (projectId: string) => boolean = () => true;
-  private readonly startedAt = runStart();
+  private readonly folders = new JobFolders({
+    hasTab: id => this.hasTab(id),
+    isListed: id => Boolean(this.getTaskDetail(id)),
+    history: () => this.historyTasks,
+  });
   private isReady = false;
   /** Settles when the kept list is there. */
   readonly ready = this.init();
@@ -84,7 +71,7 @@ export class ProcessingTaskManager {
       else this.historyTasks.push(record);
     }
     this.isReady = true;
-    this.cleanUp(list);
+    this.folders.cleanUp(list);
     this.tell();
   }
 
@@ -94,21 +81,6 @@ export class ProcessingTaskManager {
     else if (record.manualSet) this.historyTasks.push(interrupted(record));
     else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(interrupted(record));
     else this.processingTasks.push(interrupted(record));
-  }
-
-  /** Removes what earlier runs have left. */
-  private cleanUp(list: readonly TaskRecord[]): void {
-    const listed = new Set(list.map(({ id }) => id));
-    const isOld = (name: string) => Number(/(\d{10,})$/.exec(name)?.[1] ?? 0) < this.startedAt;
-    // An empty list may be one that couldn't be read. What was only prepared is never needed again.
-    const isLeft = (name: string) => (list.length > 0 ? !listed.has(name) : name.startsWith('page_'));
-    try {
-      for (const name of taskManager.getLocalTaskDirs())
-        if (isLeft(name) && isOld(name)) void taskManager.removeLeft(name);
-      for (const name of taskManager.getGcodeFiles()) void taskManager.removeFile(name);
-    } catch (error) {
-      logger.error('Error deleting files:', error);
-    }
   }
 
   private tell(): void {
@@ -124,20 +96,9 @@ export class ProcessingTaskManager {
   private archive(task: TaskRecord): TaskRecord | undefined {
     const dropped = this.historyTasks.length >= MAX_HISTORY_TASKS ? this.historyTasks.pop() : undefined;
     this.historyTasks.unshift(task);
-    if (dropped) this.forgotten.add(dropped);
-    this.removeForgotten();
+    if (dropped) this.folders.forget(dropped);
+    this.folders.removeForgotten();
     return dropped;
-  }
-
-  /** A day's jobs would fill the disk. An open project can still make its last job on each machine once more. */
-  private removeForgotten(): void {
-    for (const task of this.forgotten) {
-      const isListed = Boolean(this.getTaskDetail(task.id));
-      const isLast = !this.historyTasks.some(other => other.projectId === task.projectId && isNewer(other, task));
-      if (!isListed && isLast && this.hasTab(task.projectId)) continue;
-      this.forgotten.delete(task);
-      if (!isListed) void taskManager.removeLeft(task.id);
-    }
   }
 
   readonly watch = (callback: (lists: TaskLists) => void): void => {
@@ -208,7 +169,7 @@ export class ProcessingTaskManager {
   /** The project's page is gone, and with it whoever could make its jobs once more. */
   readonly leaveProject = (jobFolder?: string): void => {
     if (jobFolder) void taskManager.removeLeft(jobFolder);
-    this.removeForgotten();
+    this.folders.removeForgotten();
   };
 
   /**
