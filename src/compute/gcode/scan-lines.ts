@@ -26,6 +26,14 @@ export const runUpFor = (speed: number, acceleration = 0): number =>
 /** White stretches longer than this, and longer than the run-ups cost, are crossed at travelling speed. */
 const LONG_GAP = 20;
 
+/** The first and the last stretch that burn. */
+function burntPart(powers: ArrayLike<number>, count: number): [first: number, last: number] {
+  let [first, last] = [0, count - 1];
+  while (first <= last && powers[first] === 0) first++;
+  while (last >= first && powers[last] === 0) last--;
+  return [first, last];
+}
+
 /** Draws scan lines, each with a run-up, so that the head keeps its speed over the material. */
 export class ScanLinePlotter {
   private forward = true;
@@ -36,10 +44,7 @@ export class ScanLinePlotter {
   ) {}
 
   draw({ y, edges, powers, count }: ScanLine): void {
-    let first = 0;
-    let last = count - 1;
-    while (first <= last && powers[first] === 0) first++;
-    while (last >= first && powers[last] === 0) last--;
+    const [first, last] = burntPart(powers, count);
     if (first > last) return;
 
     const { plotter, forward } = this;

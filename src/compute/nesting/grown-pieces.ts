@@ -1,4 +1,5 @@
-import { discAround, sumOf, type Piece, type Shape } from './convex-pieces';
+import { discAround, sumOf, type Piece } from './convex-pieces';
+import type { Shape } from './turned-shape';
 
 export interface BoxedPiece {
   points: Piece;

@@ -1,4 +1,4 @@
-import type { Shape } from './convex-pieces';
+import type { Shape } from './turned-shape';
 
 const turnedByHalf = ({ pieces, width, height }: Shape) =>
   pieces.map(piece => piece.map((value, i) => (i % 2 ? height : width) - value));

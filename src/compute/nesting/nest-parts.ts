@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { sumBy, uniqBy } from 'lodash-es';
 import { replaceFile } from '@/host/files/replace-file';
-import { areaOf, QUARTERS, toConvexPieces, turnedShape, type Piece, type Shape } from './convex-pieces';
+import { areaOf, type Piece } from './convex-pieces';
+import { toConvexPieces } from './join-triangles';
+import { QUARTERS, turnedShape, type Shape } from './turned-shape';
 import { KnownShapes } from './known-shapes';
 import { packParts } from './packing';
 import type { Placing } from './placing';

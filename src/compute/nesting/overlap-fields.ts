@@ -1,4 +1,5 @@
-import { sumOf, type Piece, type Shape } from './convex-pieces';
+import { sumOf, type Piece } from './convex-pieces';
+import type { Shape } from './turned-shape';
 import type { GrownPieces } from './grown-pieces';
 
 /** So many fine cells are one coarse cell, for a first look at all places. */
@@ -33,8 +34,8 @@ function deepen(depths: Float32Array, columns: number, rows: number): void {
   sweep(last, first - 1, -1);
 }
 
-/** Marks the cells of which a convex area covers anything within `reach` cells of the centre: half a cell is all of it. */
-export function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number, reach: number): void {
+/** From where to where a convex area reaches in each row of a field, within `reach` cells above and below its middle. */
+function spansOf({ rows, y }: Field, area: Piece, cell: number, reach: number) {
   const left = new Float64Array(rows).fill(Infinity);
   const right = new Float64Array(rows).fill(-Infinity);
   for (let i = 0, j = area.length - 2; i < area.length; j = i, i += 2) {
@@ -51,6 +52,13 @@ export function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: 
       right[row] = Math.max(right[row], one, other);
     }
   }
+  return { left, right };
+}
+
+/** Marks the cells of which a convex area covers anything within `reach` cells of the centre: half a cell is all of it. */
+export function mark(field: Field, area: Piece, cell: number, reach: number): void {
+  const { depths, columns, rows, x } = field;
+  const { left, right } = spansOf(field, area, cell, reach);
   for (let row = 0; row < rows; row++) {
     if (left[row] > right[row]) continue;
     const first = Math.max(0, Math.ceil((left[row] - x) / cell - reach - 1e-9));

@@ -1,4 +1,4 @@
-import type { Shape } from './convex-pieces';
+import type { Shape } from './turned-shape';
 
 export interface Placing {
   /** Its place in the list of shapes. */

@@ -5,7 +5,9 @@ import { loadClipper } from '../geometry/clipper';
 import { flattenPath, type Contour } from '../geometry/flatten-path';
 import { SheetPlan } from '../geometry/sheet-plan';
 import { convexHull } from '../measure/convex-hull';
-import { squareAround, sumOf, toConvexPieces, type Area, type Piece } from './convex-pieces';
+import { squareAround, sumOf, type Piece } from './convex-pieces';
+import { toConvexPieces } from './join-triangles';
+import type { Area } from './turned-shape';
 
 interface Display {
   displayId: string;
