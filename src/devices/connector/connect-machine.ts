@@ -58,6 +58,15 @@ async function findAtOtherPorts(ways: readonly ConnectionWay[], extId: string): 
   return found;
 }
 
+/** In the way in which machines of its kind and version talk. */
+async function openChannel(probe: DeviceExtension, { connectIdentity, type, version }: ConnectOptions) {
+  const useSocket = !(version && probe.useSocket === false);
+  const { heartbeat } = probe.updateVersionMatchConfig() ?? {};
+  const channel = await deviceService.getById(connectIdentity, probe.getProtocolConfig(type), useSocket, heartbeat);
+  if (!channel) throw new Error('Connection channel opening failed');
+  return channel;
+}
+
 const serialNumberIn = (instanceId = '') => instanceId.split(':')[1];
 
 export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: ConnectorState) => {
@@ -80,27 +89,27 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
     return { ...options, version: options.version || found.version };
   }
 
+  /** Asks the machine who it is. */
+  async function identify({ apis }: MachineHandle, { extId, instanceId, from }: ConnectOptions) {
+    const facts = ((await (apis.snPower ?? apis.deviceInfo)?.()) ?? {}) as Partial<DeviceInfo>;
+    const snCode = facts.snCode || FakeSnCode;
+    const expected = serialNumberIn(instanceId);
+    if (expected && from !== 'connect' && expected !== snCode) throw new Error('Another machine answers there now.');
+    return { snCode, power: facts.power ?? knownPower(extId, snCode) ?? 0 };
+  }
+
   async function open(options: ConnectOptions): Promise<DeviceExtension> {
     const { connectIdentity, type, extId, version, signalStrength: _, ...rest } = options;
     const probe = await loadExt(options.instanceId ?? extId, { version });
-    const useSocket = !(version && probe.useSocket === false);
-    const { heartbeat } = probe.updateVersionMatchConfig() ?? {};
-    const channel = await deviceService.getById(connectIdentity, probe.getProtocolConfig(type), useSocket, heartbeat);
-    if (!channel) throw new Error('Connection channel opening failed');
-
-    const { apis } = channel;
-    const facts = ((await (apis.snPower ?? apis.deviceInfo)?.()) ?? {}) as Partial<DeviceInfo>;
-    const snCode = facts.snCode || FakeSnCode;
-    const expected = serialNumberIn(options.instanceId);
-    if (expected && options.from !== 'connect' && expected !== snCode)
-      throw new Error('Another machine answers there now.');
-    const power = facts.power ?? knownPower(extId, snCode) ?? 0;
+    const channel = await openChannel(probe, options);
+    const { snCode, power } = await identify(channel, options);
     const signalStrength = await getWifiLevel(channel);
 
     const instanceId = calcInstanceId({ extId, snCode, power: probe.useEqualPowerInSwitch ? 0 : power });
     const ext = await loadExt(instanceId, { snCode, power });
     const told = (await ext.init(channel, type)) ?? {};
     if (!told.snCode) gtmConnectDevice({ result: 'fail', extId, connectType: type, failReason: '未获取到设备SN码' });
+    const isWifi = type === CONNECT_TYPE.WIFI;
     ext.deviceInfo = {
       snCode,
       signalStrength,
@@ -110,10 +119,10 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
       type,
       ...withoutEmpty(told),
       extId: ext.id,
-      ip: type === CONNECT_TYPE.WIFI ? connectIdentity : '',
+      ip: isWifi ? connectIdentity : '',
       instanceId: ext.instanceId,
       shouldTryConnect: true,
-      wifiConnect: type === CONNECT_TYPE.WIFI,
+      wifiConnect: isWifi,
     };
     await ext.onConnected();
     return ext;
