@@ -8,7 +8,7 @@ import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage } from './cover';
-import { formatProjectData } from './prepare-project';
+import { formatProjectData, type PreparedProject } from './prepare-project';
 import { forgetSentFiles, keepOwnCopies } from './send-resources';
 import { handleSyncBeforeCheck, inTurn, stepEnds } from './steps';
 import { handleSyncFail } from './sync-errors';
@@ -41,7 +41,7 @@ export async function firstUploadProject(
   const isNamed = kind !== CloudProjectActionType.CREATE || projectSource().fileType === FileType.LOCAL;
   if (!isNamed && !((await askForName()) && handleSyncBeforeCheck(true))) return false;
   useEditorStore().exitCanvasAllEditing();
-  return inTurn(account => upload(account, oldFileId));
+  return inTurn(account => new FirstUpload(account, oldFileId).run());
 }
 
 /** An upload that the user has cancelled may still wait for its answer, after which it tidies up. */
@@ -51,60 +51,95 @@ async function cancelledEnds(): Promise<void> {
   await stepEnds();
 }
 
-async function upload(account: Account, oldFileId?: string | number): Promise<boolean> {
-  const service = new CloudSyncService(account);
-  const store = sync();
-  const sign = Date.now();
-  const isCancelled = () => store.uploadingCancelStatusMap.get(sign) === true;
-  logStorage('info', 'Initial project synchronization', { fileOssId: oldFileId }, 0);
-  store.uploadingCancelStatusMap.set(sign, false);
-  store.$patch({
-    currentUploadingSign: sign,
-    syncStatus: SyncStatus.SYNCING,
-    syncDynamicIconStatus: true,
-    firstSyncDialogVisible: oldFileId === undefined,
-  });
-  const oldProjectId = store.oldProjectId || oldFileId;
-  let size = 0;
-  try {
+/** The way of a project to the cloud, for the first time. The user may cancel it. */
+class FirstUpload {
+  private readonly service: CloudSyncService;
+  private readonly sign = Date.now();
+  /** In bytes, as soon as it is known. */
+  private size = 0;
+
+  constructor(
+    private readonly account: Account,
+    /** Of the older service: such a project moves by itself, without a word. */
+    private readonly oldFileId?: string | number,
+  ) {
+    this.service = new CloudSyncService(account);
+  }
+
+  private readonly isCancelled = () => sync().uploadingCancelStatusMap.get(this.sign) === true;
+
+  /** True when the cloud has it. */
+  async run(): Promise<boolean> {
+    const { sign, oldFileId } = this;
+    const store = sync();
+    logStorage('info', 'Initial project synchronization', { fileOssId: oldFileId }, 0);
+    store.uploadingCancelStatusMap.set(sign, false);
+    store.$patch({
+      currentUploadingSign: sign,
+      syncStatus: SyncStatus.SYNCING,
+      syncDynamicIconStatus: true,
+      firstSyncDialogVisible: oldFileId === undefined,
+    });
+    try {
+      return await this.send();
+    } catch (error) {
+      this.endFailed(error);
+      return false;
+    } finally {
+      store.uploadingCancelStatusMap.delete(sign);
+      store.$patch({ firstSyncDialogVisible: false, syncDynamicIconStatus: false, currentUploadingSign: -1 });
+    }
+  }
+
+  private async send(): Promise<boolean> {
+    const { account, service, oldFileId, isCancelled } = this;
+    const store = sync();
+    const oldProjectId = store.oldProjectId || oldFileId;
     keepOwnCopies(account);
     await deleteUploadCloudProject(service, account);
     await handleUpdateProjectCoverImage(account);
     const more = oldProjectId ? { isOldProject: true, oldProjectId } : undefined;
     const prepared = await formatProjectData({ account, everything: true, isWhole: true, more, isCancelled });
-    ({ size } = prepared);
+    this.size = prepared.size;
     if (isCancelled()) return false;
-    const others = memory.creators.filter(uid => uid !== account.uid);
-    await remember({ creators: [...others, account.uid] });
-    const { data, failure } = await service.addProject(prepared.body);
-    if (failure) {
-      // Without an answer nobody knows: the next try looks after it.
-      if (!isTransportFailure(failure)) await remember({ creators: others });
-      throw failure;
-    }
+    const { cloudProjectId, cloudSyncTime } = await this.create(prepared);
     if (isCancelled()) {
       await deleteUploadCloudProject(service, account);
       return false;
     }
     const { state, revision, name } = prepared;
-    await remember({ creators: others, cloud: state, own: state, attempts: [], names: [name] });
-    store.$patch({ cloudProjectId: data!.cloudProjectId, cloudUserId: account.uid, oldProjectId: 0 });
+    const creators = this.otherCreators();
+    await remember({ creators, cloud: state, own: state, attempts: [], names: [name] });
+    store.$patch({ cloudProjectId, cloudUserId: account.uid, oldProjectId: 0 });
     setProjectFileType(FileType.CLOUD);
-    void updateCurrentProjectTabInfo(data!.cloudProjectId);
-    await handleSyncUpdateSuccess({ revision, cloudSyncTime: data!.cloudSyncTime });
+    void updateCurrentProjectTabInfo(cloudProjectId);
+    await handleSyncUpdateSuccess({ revision, cloudSyncTime });
     if (oldFileId === undefined) setToastMessage('editor.v1_0.uploaded_successfully', 'success');
     return true;
-  } catch (error) {
+  }
+
+  private otherCreators(): string[] {
+    return memory.creators.filter(uid => uid !== this.account.uid);
+  }
+
+  /** Noted before, since the answer may get lost: the next try looks after it then. */
+  private async create({ body }: PreparedProject) {
+    const others = this.otherCreators();
+    await remember({ creators: [...others, this.account.uid] });
+    const { data, failure } = await this.service.addProject(body);
+    if (!failure) return data!;
+    if (!isTransportFailure(failure)) await remember({ creators: others });
+    throw failure;
+  }
+
+  private endFailed(error: unknown): void {
+    const { oldFileId, size } = this;
+    const store = sync();
     store.syncPointer = 0;
     if (oldFileId !== undefined) store.setOldCloudProjectId(oldFileId);
-    if (!isCancelled()) {
-      const { code } = Object(error) as CloudFailure;
-      handleSyncFail(code === undefined ? toFailure(error) : (error as CloudFailure), size, oldFileId === undefined);
-    }
-    return false;
-  } finally {
-    store.uploadingCancelStatusMap.delete(sign);
-    store.$patch({ firstSyncDialogVisible: false, syncDynamicIconStatus: false, currentUploadingSign: -1 });
+    if (this.isCancelled()) return;
+    const { code } = Object(error) as CloudFailure;
+    handleSyncFail(code === undefined ? toFailure(error) : (error as CloudFailure), size, oldFileId === undefined);
   }
 }
 
