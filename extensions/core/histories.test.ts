@@ -44,6 +44,8 @@ async function pass(length: number): Promise<void> {
   }
 }
 
+type Listed = readonly { id: string; currentStatus?: string }[];
+
 /** Once all is calm, lists and pages say what is. */
 function look(computer: Computer): void {
   const { processingTasks, historyTasks } = computer.list.GetLocalTasks();
@@ -52,34 +54,48 @@ function look(computer: Computer): void {
       story.blame(`${computer.name}’s list counts ${id} as complete, which it isn’t`);
   for (const bench of story.benches) {
     if (!computer.canReach(bench) || !computer.isConnected(bench) || computer.leftAlone.has(bench)) continue;
-    const { status, taskId } = bench.state;
-    const job = story.jobs.get(taskId);
-    if (bench.machine.work.isAt('START_PROCESS', 'PAUSE_PROCESS') && job?.by === computer && !job.isUnheard) {
-      const shown = processingTasks.find(({ id }) => id === taskId)?.currentStatus;
-      const expected = !bench.isPrinter ? status : status === START_PROCESS ? PRINTING : PAUSED;
-      if (shown !== expected) story.blame(`${computer.name}’s list shows ${taskId} as ${shown}, which is at ${status}`);
-    }
-    const isHere = ({ id }: { id: string }) => !bench.isPrinter && id.includes(`_${bench.name}_`);
-    for (const { id, currentStatus } of processingTasks.filter(isHere)) {
-      // How one has ended after which somebody else has begun something, nobody knows.
-      const isKnown = currentStatus !== DISCONNECT || (id === bench.lastBegun && !taskId);
-      const isOver = id === taskId ? isResting(status) : isKnown;
-      if (isOver) story.blame(`${computer.name}’s list shows ${id} as ${currentStatus}, which is over`);
-    }
-    for (const { exts, id } of computer.pages) {
-      const { connected, deviceInfo } = exts.get(bench) ?? {};
-      // Until it has said something, its state isn't known.
-      const shown = (deviceInfo?.currentStatus as string | undefined) ?? status;
-      const isOver =
-        shown === CANCEL_PROCESS || shown === FINISH_PROCESS || (bench.isPrinter && shown === BEFORE_START);
-      if (connected && shown !== status && !isOver)
-        story.blame(`${id} shows ${shown}, while ${bench.name} is at ${status}`);
-    }
+    lookForRunning(processingTasks, computer, bench);
+    lookForEnded(processingTasks, computer, bench);
+    lookAtPages(computer, bench);
   }
 }
 
-async function play(steps: readonly Step[], seed: number): Promise<void> {
-  const random = new Random(seed);
+/** The list tells how its own job goes that the machine works on. */
+function lookForRunning(listed: Listed, computer: Computer, bench: Bench): void {
+  const { status, taskId } = bench.state;
+  const job = story.jobs.get(taskId);
+  if (!bench.machine.work.isAt('START_PROCESS', 'PAUSE_PROCESS') || job?.by !== computer || job.isUnheard) return;
+  const shown = listed.find(({ id }) => id === taskId)?.currentStatus;
+  const expected = !bench.isPrinter ? status : status === START_PROCESS ? PRINTING : PAUSED;
+  if (shown !== expected) story.blame(`${computer.name}’s list shows ${taskId} as ${shown}, which is at ${status}`);
+}
+
+/** The list shows none as running that is over. */
+function lookForEnded(listed: Listed, computer: Computer, bench: Bench): void {
+  const { status, taskId } = bench.state;
+  const isHere = ({ id }: { id: string }) => !bench.isPrinter && id.includes(`_${bench.name}_`);
+  for (const { id, currentStatus } of listed.filter(isHere)) {
+    // How one has ended after which somebody else has begun something, nobody knows.
+    const isKnown = currentStatus !== DISCONNECT || (id === bench.lastBegun && !taskId);
+    const isOver = id === taskId ? isResting(status) : isKnown;
+    if (isOver) story.blame(`${computer.name}’s list shows ${id} as ${currentStatus}, which is over`);
+  }
+}
+
+function lookAtPages({ pages }: Computer, bench: Bench): void {
+  const { status } = bench.state;
+  for (const { exts, id } of pages) {
+    const { connected, deviceInfo } = exts.get(bench) ?? {};
+    // Until it has said something, its state isn't known.
+    const shown = (deviceInfo?.currentStatus as string | undefined) ?? status;
+    const isOver = shown === CANCEL_PROCESS || shown === FINISH_PROCESS || (bench.isPrinter && shown === BEFORE_START);
+    if (connected && shown !== status && !isOver)
+      story.blame(`${id} shows ${shown}, while ${bench.name} is at ${status}`);
+  }
+}
+
+/** Three machines and two computers, each with a page, that nobody has used yet. */
+function beginStory(random: Random) {
   const time = new VirtualTime();
   const network = new VirtualNetwork(time);
   network.delay = () => 1 + random.below(4);
@@ -89,7 +105,24 @@ async function play(steps: readonly Step[], seed: number): Promise<void> {
   Object.assign(story, clean);
   network.sites.push(...benches);
   (RowJobs as unknown as { all: unknown[] }).all.length = 0;
-  const computers = [new Computer('here', true), new Computer('there', false)];
+  return { time, benches, computers: [new Computer('here', true), new Computer('there', false)] };
+}
+
+/** By whoever sees it in a list. */
+async function endAll(computers: readonly Computer[]): Promise<void> {
+  for (const computer of computers) {
+    const listed = computer.list.GetLocalTasks().processingTasks;
+    for (const row of listed.filter(one => LISTED.includes(one.currentStatus))) {
+      wish(row.id, 'cancel', computer);
+      await world.time.within(computer.tabBar, () => void noted(computer.order(row, 'stop'), 'stop'));
+    }
+  }
+  await pass(2 * OBEYED);
+}
+
+async function play(steps: readonly Step[], seed: number): Promise<void> {
+  const random = new Random(seed);
+  const { time, benches, computers } = beginStory(random);
   time.install();
   try {
     if (random.chance(0.3)) benches[0].plug();
@@ -113,14 +146,7 @@ async function play(steps: readonly Step[], seed: number): Promise<void> {
     const running = computers.filter(({ isRunning }) => isRunning);
     for (const computer of running) look(computer);
     judge();
-    for (const computer of running)
-      for (const row of computer.list
-        .GetLocalTasks()
-        .processingTasks.filter(one => LISTED.includes(one.currentStatus))) {
-        wish(row.id, 'cancel', computer);
-        await time.within(computer.tabBar, () => void noted(computer.order(row, 'stop'), 'stop'));
-      }
-    await pass(2 * OBEYED);
+    await endAll(running);
   } finally {
     time.clear();
     time.uninstall();

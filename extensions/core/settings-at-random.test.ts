@@ -122,13 +122,73 @@ function stepsOf({ editor, forms, materials, connector, source }: Project, rando
   };
 }
 
+const START = 'start';
+
+/** What burns after each step of the history. */
+class Burnt {
+  readonly #after = new Map<string, unknown>();
+  readonly #history = useOperationStore();
+
+  constructor(private readonly project: Project) {
+    this.note();
+  }
+
+  #step(back = 1): string {
+    const { operationStack, stackPointer } = this.#history;
+    return operationStack[stackPointer - back]?.id ?? START;
+  }
+
+  note(): void {
+    this.#after.set(this.#step(), burning(this.project));
+  }
+
+  /** As it was when the history stood there before. */
+  compare(): void {
+    const step = this.#step();
+    if (this.#after.has(step)) expect(burning(this.project)).toEqual(this.#after.get(step));
+  }
+
+  /** Its own steps go with a canvas, but all that was on it comes back. */
+  async removeCanvas(random: Random): Promise<void> {
+    const canvases = visibleCanvases();
+    if (canvases.length < 2) return;
+    const { editor } = this.project;
+    const before = burning(this.project);
+    await editor.editorRemoveCanvas({ id: random.pick(canvases).id });
+    editor.editorOnSelected(editor.canvas!.currentState);
+    this.#after.clear();
+    this.#after.set(this.#step(2), before);
+  }
+}
+
+/** What happens now and then. */
+function rareSteps(project: Project, burnt: Burnt, random: Random, hasMachines: boolean): Steps {
+  const history = useOperationStore();
+  const steps: Steps = {
+    undo: () => history.undo(),
+    redo: () => history.redo(),
+    removeCanvas: () => burnt.removeCanvas(random),
+  };
+  if (!hasMachines) return steps;
+  return {
+    ...steps,
+    machine: () => project.changeMachine(random.pick(MACHINES)),
+    async saveAndOpen() {
+      const before = burning(project);
+      await saveAndOpen(project);
+      expect(burning(project)).toEqual(before);
+    },
+  };
+}
+
 it(
   'shows what will burn, whatever is changed, undone, saved and opened, and on which machine',
   () =>
     inRandomRounds({ seed: 1, rounds: 6 }, async random => {
       const project = await openProjectWithMachines();
-      const history = useOperationStore();
       const hasMachines = random.chance();
+      const burnt = new Burnt(project);
+      const rare = rareSteps(project, burnt, random, hasMachines);
       const done: string[] = [];
       const check = () => {
         try {
@@ -137,48 +197,27 @@ it(
           throw new Error(`${done.slice(-12).join(', ')}: ${String(error)}`, { cause: error });
         }
       };
-      const step = () => history.operationStack[history.stackPointer - 1]?.id ?? 'start';
-      const seen = new Map([[step(), burning(project)]]);
-      /** Its own steps go with a canvas, but all that was on it comes back. */
-      async function removeCanvas(): Promise<void> {
-        const canvases = visibleCanvases();
-        if (canvases.length < 2) return;
-        const before = burning(project);
-        await project.editor.editorRemoveCanvas({ id: random.pick(canvases).id });
-        project.editor.editorOnSelected(project.editor.canvas!.currentState);
-        seen.clear();
-        seen.set(history.operationStack[history.stackPointer - 2]?.id ?? 'start', before);
-      }
+
       vi.useFakeTimers({ toFake: ['Date'] });
       for (let count = 0; count < 60; count++) {
         vi.advanceTimersByTime(1000);
-        const steps = stepsOf(project, random, `r${count}`);
-        const rare: Steps = { undo: () => history.undo(), redo: () => history.redo(), removeCanvas };
-        if (hasMachines)
-          Object.assign(rare, {
-            machine: () => project.changeMachine(random.pick(MACHINES)),
-            async saveAndOpen() {
-              const before = burning(project);
-              await saveAndOpen(project);
-              expect(burning(project)).toEqual(before);
-            },
-          });
-        const possible = random.chance(0.2) ? rare : steps;
-        const name = random.pick(Object.keys(possible));
+        const usual = stepsOf(project, random, `r${count}`);
+        const steps = random.chance(0.2) ? rare : usual;
+        const name = random.pick(Object.keys(steps));
         done.push(name);
-        await possible[name]();
+        await steps[name]();
         await settle();
-        seen.set(step(), burning(project));
+        burnt.note();
         check();
       }
       vi.useRealTimers();
-      // Steps go with the machine that they were made for.
-      const compare = async () => {
+
+      await walkHistory(async () => {
         await settle();
         check();
-        if (!hasMachines && seen.has(step())) expect(burning(project)).toEqual(seen.get(step()));
-      };
-      await walkHistory(compare);
+        // Steps go with the machine that they were made for.
+        if (!hasMachines) burnt.compare();
+      });
       project.close();
     }),
   limitOf(120_000),
