@@ -58,22 +58,32 @@ export class FollowedMachine extends ConnectedMachine {
     this.bed.follow(report);
     const { currentStatus, taskId: before = '' } = this.deviceInfo;
     const job = report.taskId || before;
-    const isOurs = job !== '' && job === this.currentTask;
     const hadOurs = this.hasUploadGcode && job === before && AT_WORK.includes(currentStatus);
     // One that rests again, or was switched off meanwhile, tells no longer what has become of our job.
     const status = hadOurs ? (jobStatus(report) as MachineStatus['status']) : report.status;
-    const isJob = JOB_STATES.includes(status);
+    this.showProgress({ ...report, status }, job, hadOurs);
+    if (status !== currentStatus || job !== before) this.noteChange(status, job);
+  }
 
+  private isOurs(job: string): boolean {
+    return job !== '' && job === this.currentTask;
+  }
+
+  private showProgress(report: MachineStatus, job: string, hadOurs: boolean): void {
+    const { status, progress } = report;
+    const isJob = JOB_STATES.includes(status);
     this.reactiveData.isInProcessing = isJob;
     this.rowJobs.follow(isJob ? job : '');
-    const done = hadOurs || (isOurs && isJob) ? this.jobs.follow({ ...report, status }) : report.progress;
+    const done = hadOurs || (isJob && this.isOurs(job)) ? this.jobs.follow(report) : progress;
     if (isJob || status === FINISH_PROCESS) this.reactiveData.processing.processingPercent = done;
-    if (status === currentStatus && job === before) return;
+  }
 
+  /** It works on another job, or otherwise. */
+  private noteChange(status: MachineStatus['status'], job: string): void {
     if (status === FINISH_PROCESS) this.rowJobs.finish(job);
     // The job's screens ask when they close.
-    else if (!isJob && !this.reactiveData.processing.visible) void this.rowJobs.refresh();
-    const isOursAtWork = isOurs && AT_WORK.includes(status);
+    else if (!JOB_STATES.includes(status) && !this.reactiveData.processing.visible) void this.rowJobs.refresh();
+    const isOursAtWork = this.isOurs(job) && AT_WORK.includes(status);
     if (isOursAtWork) this.jobs.keepEstimate();
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, taskId: job };
     // Our last job may have been over, and go on by the machine's own button.

@@ -33,6 +33,23 @@ const APART: string[] = [...UNEVEN, RELIEF_PROCESS];
 /** Machines have widths of the cut of their own, and not all of them fill areas. */
 const withoutMachine = (manner: string) => manner.replace(/,"kerf":[^,}]+/, '').replace(/\w+ENGRAVING/, 'ENGRAVING');
 
+type Records = Parameters<typeof compareBurns>[1];
+
+/** How each element is made, but for what its material decides. */
+function mannersOf(records: Records, offered: ReadonlySet<string>): Record<string, string> {
+  const manners = Object.entries(records).flatMap(([id, record]) => {
+    const { processingType, processIgnore } = record;
+    const { bitmapMode, enableBreakPoint, common_edge, enableKerf, kerfDistance } = valuesInForce(record);
+    const own = { bitmapMode, enableBreakPoint, common_edge, kerf: enableKerf && kerfDistance };
+    return offered.has(processingType) ? [[id, JSON.stringify({ processingType, processIgnore, ...own })]] : [];
+  });
+  return Object.fromEntries(manners) as Record<string, string>;
+}
+
+/** Lead lines are left out that would cut into other parts, and the user is told. */
+const isExcused = (fault: string, told: string) =>
+  fault.endsWith(LEAD_LINE_MISSING) && told.includes('lead_ins_left_out');
+
 /** Tries what the page offers in any order, and asks each time whether all of it still fits together. */
 export class Trial {
   private someone!: SomeoneAtWork;
@@ -102,7 +119,7 @@ export class Trial {
 
   private async read(): Promise<State> {
     const { canvas, project } = this.someone;
-    const records = project.source.getProcessingData() as Parameters<typeof compareBurns>[1];
+    const records = project.source.getProcessingData() as Records;
     const { mode } = project.source.getDeviceFormValues() as { mode: string };
     const offered = new Set(project.connector.ext!.getProcessingTypes({ mode }).map(({ value }) => value));
     const { gcode, refusal, told, film } = await project.make();
@@ -112,29 +129,23 @@ export class Trial {
     const differences = isPrinter
       ? compareFilm(canvas, film)
       : compare(canvas, records, burns, type => offered.has(type));
-    // Where nothing is seen there is nothing to make.
-    const mayRefuse = this.someone.isBeside() || !differences.length;
-    const manners = Object.entries(records).flatMap(([id, record]) => {
-      const { processingType, processIgnore } = record;
-      const { bitmapMode, enableBreakPoint, common_edge, enableKerf, kerfDistance } = valuesInForce(record);
-      const own = { bitmapMode, enableBreakPoint, common_edge, kerf: enableKerf && kerfDistance };
-      return offered.has(processingType) ? [[id, JSON.stringify({ processingType, processIgnore, ...own })]] : [];
-    });
     return {
       kind: isPrinter ? 'print' : APART.includes(mode) ? mode : 'flat',
       look: this.someone.look(),
       step: useOperationStore().stackPointer,
       gcode,
       totals: film ? filmTotals(film) : totalsOf(burns),
-      manners: Object.fromEntries(manners) as Record<string, string>,
+      manners: mannersOf(records, offered),
       isCovered: isPrinter && isAnyCovered(canvas),
       faults: refusal
-        ? [refusal].filter(() => !mayRefuse)
-        : differences.filter(
-            // Those that would cut into other parts.
-            fault => !(fault.endsWith(LEAD_LINE_MISSING) && told.includes('lead_ins_left_out')),
-          ),
+        ? this.faultsOfRefusal(refusal, differences)
+        : differences.filter(fault => !isExcused(fault, told)),
     };
+  }
+
+  /** Where nothing is seen there is nothing to make. */
+  private faultsOfRefusal(refusal: string, differences: readonly string[]): string[] {
+    return this.someone.isBeside() || !differences.length ? [] : [refusal];
   }
 
   private async look(names: string[], before: State, { makes, isChoice, isOtherMachine }: Feature): Promise<void> {
