@@ -28,37 +28,45 @@ export function findComponents(grid: Grid, width: number, height: number): Uint3
       labels[p] = neighbour === undefined ? next++ : labels[p + neighbour];
       pixels.push(p);
     }
-  // A whole group moves when two meet; its label then stands for another one.
-  const moved = new Uint32Array(next);
-  for (let label = 0; label < next; label++) moved[label] = label;
-  const groupOf = (label: number) => {
-    while (moved[label] !== label) label = moved[label] = moved[moved[label]];
-    return label;
-  };
+  const groups = new LabelGroups(next);
   for (const p of pixels) {
-    const own = groupOf(labels[p]);
-    for (const offset of ring) {
-      const other = labels[p + offset] && groupOf(labels[p + offset]);
-      if (other > own) {
-        moved[other] = own;
-        break;
-      }
-    }
+    const own = groups.of(labels[p]);
+    const touching = ring.find(offset => labels[p + offset] && groups.of(labels[p + offset]) > own);
+    if (touching !== undefined) groups.join(groups.of(labels[p + touching]), own);
   }
-  const sizes = new Uint32Array(next);
-  for (const p of pixels) sizes[groupOf(labels[p])]++;
-  const components: Uint32Array[] = [];
-  const places = new Int32Array(next).fill(-1);
-  const filled: number[] = [];
-  for (let label = 1; label < next; label++)
-    if (sizes[label]) {
-      places[label] = components.length;
-      components.push(new Uint32Array(sizes[label]));
-      filled.push(0);
-    }
+  return collect(pixels, p => groups.of(labels[p]), next);
+}
+
+/** Labels that mean the same component: a whole group moves when two meet. */
+class LabelGroups {
+  /** Each label's next one on the way to that which stands for its group. */
+  readonly #moved: Uint32Array;
+
+  constructor(count: number) {
+    this.#moved = new Uint32Array(count).map((_, label) => label);
+  }
+
+  of(label: number): number {
+    const moved = this.#moved;
+    let group = label;
+    while (moved[group] !== group) group = moved[group] = moved[moved[group]];
+    return group;
+  }
+
+  join(group: number, into: number): void {
+    this.#moved[group] = into;
+  }
+}
+
+/** The pixels of each group, by the order of the groups. */
+function collect(pixels: readonly number[], groupOf: (pixel: number) => number, count: number): Uint32Array[] {
+  const sizes = new Uint32Array(count);
+  for (const p of pixels) sizes[groupOf(p)]++;
+  const components = Array.from(sizes, size => new Uint32Array(size));
+  const filled = new Uint32Array(count);
   for (const p of pixels) {
-    const place = places[groupOf(labels[p])];
-    components[place][filled[place]++] = p;
+    const group = groupOf(p);
+    components[group][filled[group]++] = p;
   }
-  return components;
+  return components.filter(component => component.length > 0);
 }

@@ -44,7 +44,6 @@ export function walkBorders({ w, h, data }: Pixels, smallest: number, visit: (bo
     do {
       const column = place % width;
       const row = Math.floor(place / width);
-      addPlace(border, column - 1, row - 1);
       let turn = 0;
       do {
         if (direction === 0) walked[place] = 1;
@@ -57,17 +56,21 @@ export function walkBorders({ w, h, data }: Pixels, smallest: number, visit: (bo
         if (left) turn = right || isMinority(pixels, width, place) ? 3 : 1;
         else turn = right ? 0 : 1;
       } while (!turn);
-      const [dx, dy] = [(place % width) - column, Math.floor(place / width) - row];
-      const length = Math.abs(dx + dy);
-      let last = 0;
-      for (const next of [1, length >> 1, length - 1]) {
-        if (next <= last) continue;
-        addPlace(border, column - 1 + (dx * next) / length, row - 1 + (dy * next) / length);
-        last = next;
-      }
+      addSide(border, column - 1, row - 1, (place % width) - column, Math.floor(place / width) - row);
       direction = (direction + turn) % 4;
     } while (place !== start || direction !== 0);
     if (Math.abs(area) > smallest) visit(border);
+  }
+}
+
+/** A turn and the places on the way from there to the next one. */
+function addSide(border: Border, x: number, y: number, dx: number, dy: number): void {
+  const length = Math.abs(dx + dy);
+  let last = -1;
+  for (const next of [0, 1, length >> 1, length - 1]) {
+    if (next <= last) continue;
+    addPlace(border, x + (dx * next) / length, y + (dy * next) / length);
+    last = next;
   }
 }
 
