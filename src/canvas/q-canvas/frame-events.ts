@@ -65,7 +65,7 @@ export class FrameEventsMixin {
       typeof change === 'object' && change ? FRAME_KEYS.some(key => key in change) : change === 'matrix' && !flag;
     if (moved) transformer.updateGroupBounds();
     this.textCurve?.draw();
-    this.bitmapMaskEditing?.follow();
+    this.bitmapMaskEditing?.preview.follow();
     this.recordPenetrationEle = null;
     if (transformer.enableEmit)
       this.emit(

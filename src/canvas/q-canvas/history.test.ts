@@ -5,7 +5,7 @@ import type { PaintRecord } from '../model/record';
 import { OperationStack } from './operation-stack';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
-import { inRandomRounds } from '../../../tests/helpers/random';
+import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 
 let canvas: QCanvas;
 beforeEach(() => {
@@ -41,6 +41,41 @@ const PAINTS: PaintRecord[] = [
   { paintType: 'gradient', gradient: { type: 'radial', cx: 0.5, r: 0.4, stops } },
 ];
 
+const LAYERS = ['#fe0002', '#00befe', '#2366ff'];
+
+function selectSome(random: Random): void {
+  const elements = canvas.getInteractiveElements();
+  const some = elements.filter(() => random.below(3) === 0);
+  canvas.updateSelectedByIds(some.length ? some : elements.slice(0, 1));
+}
+
+const whatUsersDo = (random: Random): (() => unknown)[] => [
+  () =>
+    canvas.importDisplayJSON(
+      [shapeRecord('', { x: random.below(300), angle: random.below(360), layerTag: random.pick(LAYERS) })],
+      { createNewID: true, autoSelected: random.below(2) === 0 },
+    ),
+  () => canvas.updateSelectedAttributes({ x: random.below(300), y: random.below(200) }),
+  () => canvas.updateSelectedAttributes({ width: 5 + random.below(60) }),
+  () => canvas.updateSelectedAttributes({ layerTag: random.pick(LAYERS), layerColor: random.pick(LAYERS) }),
+  () => canvas.updateSelectedAttributes({ name: `Part ${random.below(9)}`, customData: { [random.below(3)]: 1 } }),
+  () => canvas.updateSelectedAttributes({ fill: random.pick<PaintRecord>(PAINTS) }),
+  () => canvas.translateSelected({ x: random.below(9), y: -random.below(9) }),
+  () => canvas.createGroup(),
+  () => canvas.breakGroup(),
+  () => canvas.makeCompoundPath(),
+  () => canvas.releaseCompoundPath(),
+  () => canvas.toggleVisibleState(),
+  () => canvas.toggleLockState(),
+  () => canvas.changeSelectedLayer(random.pick(Object.values(CHANGE_LAYER_TYPE))),
+  () =>
+    canvas.importCopyPasteData(canvas.exportSelectedJSON({ texture: true })?.slice(0, 3), {
+      groupTags: [...canvas.getSelectedGroupTags()],
+      pasteGroupMap: canvas.getPasteGroupMap(),
+    }),
+  () => canvas.getInteractiveElements().length > 6 && canvas.removeSelected(),
+];
+
 describe('undo and redo', () => {
   /** Everything a user would miss; angles and places rounded to what can be seen. */
   function state() {
@@ -71,53 +106,14 @@ describe('undo and redo', () => {
   it('gives equal elements, groups and layers at every one of 200 random steps, back and forth', () =>
     inRandomRounds({ seed: 7, rounds: 1 }, random => {
       canvas = createTestCanvas();
-      const layers = ['#fe0002', '#00befe', '#2366ff'];
       canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b', { x: 50, angle: 30 })], { needRecord: false });
       canvas.updateInitLog();
 
-      const selectSome = () => {
-        const some = canvas.getInteractiveElements().filter(() => random.below(3) === 0);
-        canvas.updateSelectedByIds(
-          (some.length ? some : canvas.getInteractiveElements().slice(0, 1)).map(({ id }) => id),
-        );
-      };
-      const operations: (() => void)[] = [
-        () =>
-          canvas.importDisplayJSON(
-            [shapeRecord('', { x: random.below(300), angle: random.below(360), layerTag: random.pick(layers) })],
-            {
-              createNewID: true,
-              autoSelected: random.below(2) === 0,
-            },
-          ),
-        () => canvas.updateSelectedAttributes({ x: random.below(300), y: random.below(200) }),
-        () => canvas.updateSelectedAttributes({ width: 5 + random.below(60) }),
-        () => canvas.updateSelectedAttributes({ layerTag: random.pick(layers), layerColor: random.pick(layers) }),
-        () =>
-          canvas.updateSelectedAttributes({ name: `Part ${random.below(9)}`, customData: { [random.below(3)]: 1 } }),
-        () => canvas.updateSelectedAttributes({ fill: random.pick<PaintRecord>(PAINTS) }),
-        () => canvas.translateSelected({ x: random.below(9), y: -random.below(9) }),
-        () => canvas.createGroup(),
-        () => canvas.breakGroup(),
-        () => void canvas.makeCompoundPath(),
-        () => void canvas.releaseCompoundPath(),
-        () => void canvas.toggleVisibleState(),
-        () => void canvas.toggleLockState(),
-        () => canvas.changeSelectedLayer(random.pick(Object.values(CHANGE_LAYER_TYPE))),
-        () =>
-          void canvas.importCopyPasteData(canvas.exportSelectedJSON({ texture: true })?.slice(0, 3), {
-            groupTags: [...canvas.getSelectedGroupTags()],
-            pasteGroupMap: canvas.getPasteGroupMap(),
-          }),
-        () => {
-          if (canvas.getInteractiveElements().length > 6) canvas.removeSelected();
-        },
-      ];
-
+      const operations = whatUsersDo(random);
       const states = [state()];
       while (canvas.operationStack.undoStack.length < 200) {
         const before = canvas.operationStack.undoStack.length;
-        selectSome();
+        selectSome(random);
         random.pick(operations)();
         if (canvas.operationStack.undoStack.length > before) states.push(state());
       }

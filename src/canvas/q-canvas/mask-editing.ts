@@ -1,15 +1,12 @@
-import { isEqual } from 'lodash-es';
-import { Matrix } from '@/geometry/matrix';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { DISPLAY_VIEW_TYPE, EDIT_MODE, OPERATION_TYPE } from '../enums';
-import type { CanvasPicture } from '../model/bitmap';
+import { EDIT_MODE, OPERATION_TYPE } from '../enums';
 import { getMatrixWithin } from '../model/element-transform';
-import { createDisplayByType } from '../model/kinds';
 import { clearMask } from '../model/masks';
+import { type Bitmap, measureAnew } from './bitmap-masks';
 import { applyRecord, setMatrixWithin } from './element-placement';
 import { MASK_EDITING_CONFIG } from './mask-editing-config';
+import { MaskPreview, shapeOf } from './mask-preview';
 import type { QCanvas } from './q-canvas';
-import { type Bitmap, measureAnew } from './bitmap-masks';
 
 /** A mask and its picture while the user moves them against each other. */
 export interface BitmapMaskEditing {
@@ -24,9 +21,7 @@ export interface BitmapMaskEditing {
   places: number[];
   /** Something else than their places has been changed. */
   isChanged: boolean;
-  /** Brings what is shown beside picture and mask to where they are. */
-  follow(): void;
-  clearHelpers(): void;
+  preview: MaskPreview;
 }
 
 /** While a mask and its picture are moved against each other. All of that is one step. */
@@ -43,18 +38,7 @@ export class MaskEditingMixin {
 
     const places = [bitmap, mask].map(element => getMatrixWithin(element, this.viewport));
     clearMask(bitmap);
-    // The whole picture, faded; over it, what shows through the mask.
-    const shown = (bitmap as Bitmap).cloneWithoutCompress(this.viewport, { withMask: false });
-    const outlineOfMask = (): ElementRecord => ({
-      ...mask.toJSON(bitmap),
-      id: undefined,
-      isFill: false,
-      layerColor: undefined,
-      viewType: DISPLAY_VIEW_TYPE.LASER,
-      lineColor: MASK_EDITING_CONFIG.outlineColor,
-    });
-    const outline = createDisplayByType<SceneElement>(mask.type, outlineOfMask())!;
-    let shape = shapeOf(mask);
+    const preview = new MaskPreview(bitmap, mask, this.viewport);
     [bitmap, mask].forEach((element, index) => {
       element.removeFromParent();
       this.tempLayer.addChild(element);
@@ -64,19 +48,7 @@ export class MaskEditingMixin {
       element.zOrder = index;
     });
     bitmap.alpha = MASK_EDITING_CONFIG.bitmapAlpha;
-    for (const helper of [shown, outline]) {
-      helper.interactive = false;
-      this.tempLayer.addChild(helper);
-    }
-    shown.mask = mask;
-
-    const follow = () => {
-      followPicture(shown, bitmap);
-      if (!isEqual(shape, shapeOf(mask))) outline.parseJSON(outlineOfMask());
-      shape = shapeOf(mask);
-      outline.setFromMatrix(mask.localTransform);
-    };
-    follow();
+    preview.show(this.tempLayer);
     this.bitmapMaskEditing = {
       type,
       bitmap,
@@ -85,11 +57,7 @@ export class MaskEditingMixin {
       selectionTargets: [mask, bitmap],
       places: placesOf([bitmap, mask], this.viewport),
       isChanged: false,
-      follow,
-      clearHelpers: () => {
-        shown.mask = null;
-        for (const helper of [shown, outline]) helper.destroy();
-      },
+      preview,
     };
     this.executeSelect([mask]);
   }
@@ -111,7 +79,7 @@ export class MaskEditingMixin {
     const hasMoved = placesOf([bitmap, mask], this.viewport).some((value, i) => Math.abs(value - places[i]) > NOTHING);
     const hasStep = !isCancelled && (hasMoved || editing.isChanged);
     this.clearSelected();
-    editing.clearHelpers();
+    editing.preview.destroy();
     const place = getMatrixWithin(bitmap, this.viewport);
     this.buildMask(mask, bitmap);
     bitmap.alpha = 1;
@@ -159,18 +127,4 @@ function placesOf(elements: SceneElement[], viewport: QCanvas['viewport']): numb
     const { a, b, c, d, tx, ty } = getMatrixWithin(element, viewport);
     return [a, b, c, d, tx, ty, ...shapeOf(element)];
   });
-}
-
-/** Changes when a text is bent or a corner rounded. */
-function shapeOf(element: SceneElement): number[] {
-  const { x, y, width, height } = element.getLocalBounds();
-  const { radius = 0 } = element as { radius?: number };
-  return [x, y, width, height, radius];
-}
-
-/** The copy has the size of the picture's pixels. */
-function followPicture(copy: CanvasPicture, bitmap: SceneElement): void {
-  const { width, height } = copy.getLocalBounds();
-  const own = bitmap.getLocalBounds();
-  copy.setFromMatrix(bitmap.localTransform.clone().append(new Matrix(own.width / width, 0, 0, own.height / height)));
 }
