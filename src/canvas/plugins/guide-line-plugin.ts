@@ -12,8 +12,8 @@ import {
   type SnapperOptions,
 } from '../tools/snapping';
 import type { SelectionTransformer } from '../tools/transformer';
-import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
 import type { CanvasViewport } from '../tools/view/canvas-viewport';
+import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 

@@ -11,10 +11,10 @@ import {
   type RulerOptions,
 } from '../tools/view/ruler-canvas';
 import { GuideOrientation } from '../tools/view/ruler-guide-line';
-import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
-import { RULER_PLUGIN_ACTION, RulerGuideManager, type RulerGuideOptions } from './ruler-guide-manager';
 import type { CanvasViewport } from '../tools/view/canvas-viewport';
 import type { SelectionTransformer } from '../tools/transformer/selection-transformer';
+import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
+import { RULER_PLUGIN_ACTION, RulerGuideManager, type RulerGuideOptions } from './ruler-guide-manager';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN, MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
 

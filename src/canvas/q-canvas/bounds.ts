@@ -6,12 +6,12 @@ import { applyWorldMatrixToElement, mirrorAboutPointMatrix, rotateAboutPointMatr
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { getMatrixWithin, isMirrored } from '../model/element-transform';
-import type { ElementQuery } from './display-layer';
-import { pathWithin } from './element-placement';
-import type { QCanvas } from './q-canvas';
 import { fitResolution } from '../formats/element-picture';
 import type { OrientedBounds } from '../tools/transformer/oriented-bounds';
 import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
+import type { ElementQuery } from './display-layer';
+import { pathWithin } from './element-placement';
+import type { QCanvas } from './q-canvas';
 
 interface RealBoundsSource {
   getRealBounds?(): { minX: number; minY: number; maxX: number; maxY: number };

@@ -6,13 +6,6 @@ import { OPERATION_TYPE, VIEWPORT_EVENT } from '../enums';
 import { GlobalCanvasConfig } from '../model/global-config';
 import { GridPlugin } from '../plugins/grid-plugin';
 import { SceneNode } from '../scene';
-import type { BitmapMaskEditing } from './mask-editing';
-import { CanvasApp, type AppConfig } from './canvas-app';
-import { CanvasConfigManager, type LayerEntry, type ProcessingLook } from './config-manager';
-import { OperationStack } from './operation-stack';
-import type { CanvasOptions } from './options';
-import type { QCanvas } from './q-canvas';
-import { canvasForTools } from './tool-canvas';
 import { CanvasViewport } from '../tools/view/canvas-viewport';
 import { SelectionTransformer } from '../tools/transformer/selection-transformer';
 import { ModeManager } from '../tools/modes/mode-manager';
@@ -23,6 +16,13 @@ import { ArrayCreator } from '../tools/arrays';
 import { AlignController } from '../tools/align';
 import { CanvasStage } from '../tools/view/canvas-stage';
 import { CanvasInteractionManager } from '../tools/input/canvas-interaction-manager';
+import type { BitmapMaskEditing } from './mask-editing';
+import { CanvasApp, type AppConfig } from './canvas-app';
+import { CanvasConfigManager, type LayerEntry, type ProcessingLook } from './config-manager';
+import { OperationStack } from './operation-stack';
+import type { CanvasOptions } from './options';
+import type { QCanvas } from './q-canvas';
+import { canvasForTools } from './tool-canvas';
 
 /** Written into stored canvases. */
 const CANVAS_VERSION = '2.0.0';

@@ -1,7 +1,7 @@
 import type { CentralAxisOptions } from '../contracts';
 import { CANVAS_EVENT, VIEWPORT_EVENT } from '../enums';
-import type { QCanvas } from './q-canvas';
 import { CentralAxis } from '../tools/view/central-axis';
+import type { QCanvas } from './q-canvas';
 
 /** A line across the work area that the user can drag; what lies left of it is shaded. */
 export class CentralAxisMixin {

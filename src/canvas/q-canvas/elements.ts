@@ -5,11 +5,11 @@ import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../groupi
 import { createDisplayByType } from '../model/kinds';
 import { copyOfRecord } from '../model/record';
 import type { SceneNode } from '../scene';
+import { GradientEditor } from '../tools/gradient-editor';
+import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 import { type ElementQuery, idsOf } from './display-layer';
 import { moveCornerTo, setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
-import { GradientEditor } from '../tools/gradient-editor';
-import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 
 export interface AddByJSONOptions {
   /** Give every element a new id; its old one becomes `sourceId`. */

@@ -1,11 +1,11 @@
 import { cloneDeep } from 'lodash-es';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 import { CANVAS_EVENT, CHANGE_LAYER_TYPE, UNDO_HISTORY_EVENT } from '../enums';
 import type { PaintRecord } from '../model/record';
 import { OperationStack } from './operation-stack';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
-import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 
 let canvas: QCanvas;
 beforeEach(() => {

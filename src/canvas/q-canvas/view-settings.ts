@@ -1,7 +1,7 @@
+import type { SelectionTransformer } from '../tools/transformer/selection-transformer';
 import type { AppConfig } from './canvas-app';
 import type { CanvasOptions, PointerInteractionConfig } from './options';
 import type { QCanvas } from './q-canvas';
-import type { SelectionTransformer } from '../tools/transformer/selection-transformer';
 
 type ViewportConfig = Parameters<QCanvas['viewport']['updateViewportConfig']>[0];
 

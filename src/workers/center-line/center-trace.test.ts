@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { fixTransparentPix, genCenterTrace } from '.';
+import { inRandomRounds, Random } from '../../../tests/helpers/random';
 import { evenLight } from './even-light';
 import { thinStrokes } from './thin-strokes';
-import { inRandomRounds, Random } from '../../../tests/helpers/random';
 
 /** A picture drawn by a rule that says where the ink is. */
 function picture(width: number, height: number, isInk: (x: number, y: number) => boolean) {

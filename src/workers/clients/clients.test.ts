@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { FakeWorker, startFake } from '../fake-worker.test-helper';
-import { OutlineHelper } from './outline';
 import type { PathInfo } from '../path-boolean';
+import { OutlineHelper } from './outline';
 import { skPathBoolHelper } from './path-boolean';
 import { PotraceHelper } from './tracing';
 

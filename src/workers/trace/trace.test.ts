@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
+import { traceOutlines } from '.';
 import { ShapePath } from '@/canvas/scene';
 import { getPathBounds } from '@/geometry/path-bounds';
 import { PathData } from '@/geometry/path-data';
-import { traceOutlines } from '.';
 
 const draw = (w: number, h: number, isInside: (x: number, y: number) => boolean) => ({
   w,

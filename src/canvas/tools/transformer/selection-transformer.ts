@@ -5,11 +5,11 @@ import { applyWorldMatrixToElements } from '@/geometry/transforms';
 import type { BoundsLike, ElementRecord, SceneElement } from '../../contracts';
 import { SELECTION_TRANSFORMER_DEFAULTS } from '../../defaults';
 import type { ScenePointerEvent } from '../../scene';
+import type { CanvasViewport } from '../view/canvas-viewport';
 import { isSinglePointer } from './drag';
 import { calculateGroupOrientedBounds, calculateScaleRatio } from './measure';
 import { Transformer } from './transformer';
 import type { TransformerOptions } from './transformer-options';
-import type { CanvasViewport } from '../view/canvas-viewport';
 
 export interface SelectionTransformerOptions extends TransformerOptions {
   /** The smallest width and height, in viewport units, that a handle drag can leave. */

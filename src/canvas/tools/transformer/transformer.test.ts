@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest';
+import { calculateGroupOrientedBounds, calculateOrientedBounds, SelectionTransformer } from '.';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
-import { calculateGroupOrientedBounds, calculateOrientedBounds, SelectionTransformer } from '.';
-import { resizeElementsToSize } from './selection-transformer';
+import { inRandomRounds } from '../../../../tests/helpers/random';
 import type { SceneElement } from '../../contracts';
 import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
+import type { CanvasViewport } from '../view/canvas-viewport';
+import { resizeElementsToSize } from './selection-transformer';
 import { FRAME_DEFAULTS } from './handle-table';
 import { snapAngle } from './snap-angle';
-import type { CanvasViewport } from '../view/canvas-viewport';
-import { inRandomRounds } from '../../../../tests/helpers/random';
 
 function scene(scale = 2) {
   const stage = new SceneNode();

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getPathDomBBox } from '@/geometry/path-bounds';
+import { inRandomRounds } from '../../../../tests/helpers/random';
 import { getMatrixWithin } from '../../model/element-transform';
 import { openCanvas } from '../testing/open-canvas';
 import type { VectorPlugin } from './vector-plugin';
-import { inRandomRounds } from '../../../../tests/helpers/random';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {

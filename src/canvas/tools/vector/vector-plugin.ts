@@ -28,14 +28,14 @@ import {
 import { getMatrixWithin } from '../../model/element-transform';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
+import type { SelectionTransformer } from '../transformer/selection-transformer';
+import type { CanvasViewport } from '../view/canvas-viewport';
 import { EditedElement, type EditedElementMemory } from './edited-element';
 import { EditedPath, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
 import { PathView } from './path-view';
 import { VectorDrawOperator } from './vector-draw-operator';
 import { VectorEditOperator } from './vector-edit-operator';
 import type { VectorEditorBase, VectorState } from './vector-editor-base';
-import type { SelectionTransformer } from '../transformer/selection-transformer';
-import type { CanvasViewport } from '../view/canvas-viewport';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
