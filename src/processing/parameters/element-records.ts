@@ -4,7 +4,7 @@ import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/pr
 import type { Material } from '@/protocol/materials';
 import { MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
 import type { CopiedParameters } from '@/project/processing-data-source';
-import type { Values } from '@/project/device-extension';
+import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { MachineOffers } from './machine-offers';
 import { imageTypeOf, pickKnown, pickUsable, type ElementSummary, type LiveCanvasParameters } from './records';
 import { chooseWay, noteWanted, wantedWay } from './set-aside';
@@ -54,6 +54,23 @@ export function makeRecord(machine: MachineOffers, place: Place, element: NewEle
   return record;
 }
 
+/** Keeps the stored way of processing where the mode has it and it fits the element: lines, or areas. */
+function keepWay(record: ElementParameters, { isFill }: ElementSummary, offered: ProcessingTypeDescriptor[]): void {
+  const isAmong = (types: ProcessingTypeDescriptor[]) => types.some(({ value }) => value === record.processingType);
+  if (!isAmong(offered)) chooseWay(record, offered);
+  if (imageTypeOf(record.type) === 'BITMAP') return;
+  const fitting = offered.filter(type => Boolean(type.isFill) === Boolean(isFill));
+  if (fitting.length > 0 && !isAmong(fitting)) record.processingType = fitting[0].value;
+  record.isFill = Boolean(isFill);
+}
+
+/** Earlier versions noted in each way of processing whether the element is left out. */
+function readIgnored(record: ElementParameters): void {
+  const parts = Object.values(record.data) as (TypeParameters & { processIgnore?: boolean })[];
+  record.processIgnore ??= parts.some(({ processIgnore }) => processIgnore === true);
+  for (const part of parts) delete part.processIgnore;
+}
+
 /** A stored record with all that has come since it was written. */
 export function completeRecord(
   machine: MachineOffers,
@@ -61,41 +78,29 @@ export function completeRecord(
   element: ElementSummary,
   record: ElementParameters,
 ): ElementParameters {
-  const imageType = imageTypeOf(record.type ?? element.type);
-  const offered = machine.getProcessingTypes({ mode: deviceValues.mode, imageType });
   const defaults = machine.getDefaultElementValues();
   const isEmpty = Object.keys(record.data ?? {}).length === 0;
   record.type ??= element.type;
   record.data ??= {};
-
-  if (!offered.some(({ value }) => value === record.processingType)) chooseWay(record, offered);
-  if (imageType === 'VECTOR') {
-    const isFill = Boolean(element.isFill);
-    const fitting = offered.filter(candidate => Boolean(candidate.isFill) === isFill);
-    if (fitting.length > 0 && !fitting.some(({ value }) => value === record.processingType))
-      record.processingType = fitting[0].value;
-    record.isFill = isFill;
-  }
-
-  const parts = Object.values(record.data) as (TypeParameters & { processIgnore?: boolean })[];
-  record.processIgnore ??= parts.some(({ processIgnore }) => processIgnore === true);
-  for (const part of parts) delete part.processIgnore;
+  const imageType = imageTypeOf(record.type);
+  keepWay(record, element, machine.getProcessingTypes({ mode: deviceValues.mode, imageType }));
+  readIgnored(record);
 
   for (const { value: name } of machine.getProcessingTypes({ imageType }))
     if (defaults[name] && !record.data[name]) {
       record.data[name] = machine.plainRecord(name);
       if (isEmpty && deviceValues.material) record.data[name].materialType = MaterialType.OFFICIAL;
     }
-  const stored = Object.entries(record.data).map(([name, part]): [TypeParameters, Values] => {
+  const stored = Object.entries(record.data).map(([name, part]) => {
     part.materialType ||= MaterialType.CUSTOMIZE;
     part.parameter ??= {};
     part.own = pickUsable(part.own, defaults[name]);
     if (part.advised) part.advised = pickUsable(part.advised, defaults[name]);
-    return [part, pickUsable(activeBlockOf(part), defaults[name])];
+    return { part, block: pickUsable(activeBlockOf(part), defaults[name]) };
   });
   machine.settle(record);
   machine.fit(deviceValues, record);
-  const differing = stored.filter(([part, block]) => adopt(part, block));
+  const differing = stored.filter(({ part, block }) => adopt(part, block));
   if (differing.length > 0) machine.fit(deviceValues, record);
   return record;
 }
@@ -113,14 +118,15 @@ export function moveRecord(
   chooseWay(record, machine.getProcessingTypes({ mode, imageType: imageTypeOf(element.type) }));
   const isSame = (deviceValues.material ?? 0) === (from.material ?? 0);
   const isAsBefore = isSame && (!material || mode === from.mode);
-  for (const [type, part] of isAsBefore ? [] : Object.entries(record.data)) {
-    const advice = machine.recommend(material, type, part, { mode });
-    if (advice && isSame && isOwnChoice(part, advice)) continue;
-    if (advice) takeAdvice(part, advice);
-    else letGo(part);
-    // What was meant for something else isn't for this.
-    if (!advice && !isSame && deviceValues.material) delete part.advised;
-  }
+  if (!isAsBefore)
+    for (const [type, part] of Object.entries(record.data)) {
+      const advice = machine.recommend(material, type, part, { mode });
+      if (!advice) {
+        letGo(part);
+        // What was meant for something else isn't for this.
+        if (!isSame && deviceValues.material) delete part.advised;
+      } else if (!isSame || !isOwnChoice(part, advice)) takeAdvice(part, advice);
+    }
   machine.settle(record);
 }
 

@@ -1,7 +1,6 @@
 import { EventEmitter } from 'eventemitter3';
 import { isEqual, pick } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
-import { withMasks } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { logger } from '@/platform/logger';
 import { BRUSH_PARAM_KEYS } from '@/platform/material-rows';
@@ -18,9 +17,9 @@ import {
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { CopiedParameters } from '@/project/processing-data-source';
 import { planTypesOf } from '../schemes/plans';
+import { recordForMachine, type LeftCanvas, type PreviousCanvas } from './another-machine';
 import { displayConfigOf } from './display-config';
 import {
-  completeRecord,
   likenessOf,
   makeRecord,
   moveRecord,
@@ -38,6 +37,7 @@ import {
   parseProcessingOmitFields,
   type ProcessDataGroup,
 } from './process-data-list';
+import { readCanvas } from './read-canvas';
 import {
   imageTypeOf,
   MATERIAL_DEVICE_KEYS,
@@ -52,7 +52,7 @@ import {
   type LiveCanvasParameters,
   type StoredCanvasParameters,
 } from './records';
-import { chooseWay, wantedWay } from './set-aside';
+import { chooseWay } from './set-aside';
 import { isOwnChoice, letGo, makeOwn, setOwn, settle, takeAdvice } from './whose-value';
 
 /** Told with the canvas's id, whoever has made the change. What a project is opened with is none. */
@@ -65,25 +65,14 @@ export interface CanvasManager {
   getCanvas(id: string): QCanvas | undefined;
 }
 
-/** A canvas before the machine changed. */
-interface PreviousCanvas {
-  id: string;
-  mode?: string;
-  data?: Values;
-  /** A list, or a record by id. */
-  displays: ArrayLike<PreviousElement> | Record<string, PreviousElement>;
-}
-type PreviousElement = Partial<ElementParameters> & ElementSummary;
-
-/** A canvas as it was left with another machine. */
-interface LeftCanvas {
-  parameters: LiveCanvasParameters;
-  material?: Material;
-  looks: Looks;
-}
-
 /** How elements show on the canvas the way in which they are processed. */
 type Looks = { id: string; config: DisplayConfig }[];
+
+/** The name of a plan, a row or a saved set, with its values. */
+interface ChosenSettings {
+  type: string | number;
+  data?: Values;
+}
 
 /** A change of these reaches the parameters of all elements. */
 const FAR_REACHING = ['mode', 'material', 'rotaryAttachmentType', 'diameter', 'perimeter'];
@@ -413,7 +402,7 @@ export class ProcessingDataSource extends EventEmitter {
     return (rows as Values[] | undefined) ?? [];
   }
 
-  setMaterialType(id: string, value: string | { type: string | number; data?: Values }): void {
+  setMaterialType(id: string, value: string | ChosenSettings): void {
     const type = this.getProcessingData()[id]?.processingType;
     if (!type) return;
     const record = this.typeRecordOf(id);
@@ -425,19 +414,27 @@ export class ProcessingDataSource extends EventEmitter {
       settle(record, defaults);
       return;
     }
-    const way = this.machine.findType(type, this.getDeviceFormValues().mode);
-    const isPlan = planTypesOf(way).includes(String(value.type));
-    const row = this.rowsOf(type).find(({ id }) => id === value.type);
-    const isScheme = !isPlan && !row && value.type !== MaterialType.CUSTOMIZE;
-    const given = pickUsable(pickKnown(value.data, defaults), defaults);
-    const values = value.data?.powerMinMaxRange ? given : withPowers(given, isScheme ? defaults : before);
-    if (isPlan) takeAdvice(record, { materialType: MaterialType.OFFICIAL, planType: String(value.type), values });
-    else if (row) takeAdvice(record, { materialType: value.type, planType: row.planType, values });
-    // A saved set is all that counts: what it lacks comes from the machine.
-    else if (isScheme) Object.assign(record, { materialType: value.type, advised: undefined, own: values });
-    else makeOwn(record, values);
+    this.takeSettings(record, type, value, defaults);
     const block = settle(record, defaults);
     this.machine.ext.afterDisplayPlanTypeChange?.({ displayId: id, newParameter: block, oldParameter: before });
+  }
+
+  /** What the material recommends, a saved set, or the user's own values. */
+  private takeSettings(record: TypeParameters, type: string, chosen: ChosenSettings, defaults: Values): void {
+    const way = this.machine.findType(type, this.getDeviceFormValues().mode);
+    const isPlan = planTypesOf(way).includes(String(chosen.type));
+    const row = this.rowsOf(type).find(({ id }) => id === chosen.type);
+    const given = pickUsable(pickKnown(chosen.data, defaults), defaults);
+    const givenOver = (others: Values) => (chosen.data?.powerMinMaxRange ? given : withPowers(given, others));
+    if (!isPlan && !row && chosen.type !== MaterialType.CUSTOMIZE) {
+      // A saved set is all that counts: what it lacks comes from the machine.
+      Object.assign(record, { materialType: chosen.type, advised: undefined, own: givenOver(defaults) });
+      return;
+    }
+    const values = givenOver(activeBlockOf(record));
+    if (isPlan) takeAdvice(record, { materialType: MaterialType.OFFICIAL, planType: String(chosen.type), values });
+    else if (row) takeAdvice(record, { materialType: chosen.type, planType: row.planType, values });
+    else makeOwn(record, values);
   }
 
   saveParam(id: string, scheme: Values): void {
@@ -712,22 +709,26 @@ export class ProcessingDataSource extends EventEmitter {
     this.setCanvas(targetCanvasId);
     const target = this.data[targetCanvasId];
     const place = this.placeOf(targetCanvasId);
-    const types = new Map(this.machine.getProcessingTypes({}).map(type => [type.value, type]));
-    const configs: Looks = [];
-    for (const element of displayJSONs) {
-      const { id, type, isFill } = element;
-      if (target.displays[id]) continue;
+    const recordFor = (element: ElementSummary): ElementParameters => {
       const sourceId = element.sourceId || likenessOf(target, element);
       const isOther = isFromElsewhere && Boolean(copied?.displays[sourceId]);
       const find = (canvasId: string) => (isOther ? undefined : this.data[canvasId]?.displays[sourceId]);
       // Something was copied from another canvas last, but this element was made from one beside it.
-      const own = find(targetCanvasId);
-      const source = own ?? find(sourceCanvasId);
-      const record = source
-        ? deepCopy(source)
-        : recordFromElsewhere(this.machine, place, element, copied, isOwnMachine);
-      if (own) record.type = type;
-      else if (source) moveRecord(this.machine, this.getDeviceFormValues(sourceCanvasId), place, element, record);
+      const beside = find(targetCanvasId);
+      if (beside) return { ...deepCopy(beside), type: element.type };
+      const source = find(sourceCanvasId);
+      if (!source) return recordFromElsewhere(this.machine, place, element, copied, isOwnMachine);
+      const record = deepCopy(source);
+      moveRecord(this.machine, this.getDeviceFormValues(sourceCanvasId), place, element, record);
+      return record;
+    };
+
+    const types = new Map(this.machine.getProcessingTypes({}).map(type => [type.value, type]));
+    const configs: Looks = [];
+    for (const element of displayJSONs) {
+      const { id, isFill } = element;
+      if (target.displays[id]) continue;
+      const record = recordFor(element);
       const descriptor = types.get(record.processingType);
       configs.push({ id, config: displayConfigOf(descriptor) });
       this.machine.fit(place.deviceValues, record);
@@ -761,19 +762,8 @@ export class ProcessingDataSource extends EventEmitter {
     const read: Record<string, LiveCanvasParameters> = {};
     const unknown: Record<string, ElementSummary[]> = {};
     for (const [canvasId, canvas] of entries) {
-      const { mode } = canvas;
-      const values: Values = deepCopy(canvas.data?.[mode] ?? {});
-      ext?.util?.handlePathPlanning?.(values, mode);
-      const elements = canvases.find(canvas => canvas.id === canvasId)?.displays ?? [];
-      const onCanvas = new Map(withMasks(elements).map(item => [item.id, item]));
-      const kept = canvas.displays instanceof Map ? [...canvas.displays] : Object.entries(canvas.displays ?? {});
-      const displays: Record<string, ElementParameters> = {};
-      for (const [id, record] of kept as [string, ElementParameters][]) {
-        const element = onCanvas.get(id);
-        if (element)
-          displays[id] = completeRecord(this.machine, { deviceValues: { ...values, mode } }, element, deepCopy(record));
-      }
-      read[canvasId] = { mode, data: { ...this.machine.defaultDeviceValues(mode), ...values }, displays };
+      const elements = canvases.find(({ id }) => id === canvasId)?.displays ?? [];
+      const { mode, displays } = (read[canvasId] = readCanvas(this.machine, canvas, elements, ext));
       const shown = this.canvasManager?.getCanvas(canvasId);
       if (!shown) continue;
       unknown[canvasId] = (shown.exportCanvasJSON() as ElementSummary[])
@@ -792,7 +782,8 @@ export class ProcessingDataSource extends EventEmitter {
   /** By canvas, for `resetData`, should the user come back to the machine that is left now. */
   whatIsLeft(): Record<string, LeftCanvas> {
     const canvases = Object.entries(this.data).map(([id, parameters]): [string, LeftCanvas] => {
-      const looks = this.canvasManager?.getCanvas(id)?.getMultiDisplayConfig() ?? [];
+      const shown = this.canvasManager?.getCanvas(id)?.getMultiDisplayConfig() ?? [];
+      const looks = new Map(shown.map(look => [look.id, look.config]));
       return [id, { parameters, material: this.officialMaterials.get(id), looks }];
     });
     return Object.fromEntries(canvases);
@@ -808,42 +799,43 @@ export class ProcessingDataSource extends EventEmitter {
     // Parameters that fit another machine are replaced, or these are the first.
     const isChange = Object.keys(this.data).length > 0;
     this.data = {};
-    const configs = new Map<string, Looks>();
-    for (const { id, mode, data: values, displays } of canvases) {
-      const own = left[id];
-      const canvas = own
-        ? { ...own.parameters, displays: {} }
-        : this.setDefaultCanvasData(id, this.machine.hasMode(mode) ? { mode, data: values } : undefined);
+    const looks = new Map<string, Looks>();
+    for (const canvas of canvases) {
+      const { id, displays } = canvas;
+      if (left[id]) this.bringBack(id, left[id]);
+      else this.fitCanvas(canvas, parameters, materialsById);
       if (isChange) this.noteChange(id);
-      this.data[id] = canvas;
-      if (own) {
-        this.officialMaterial = { id, value: own.material };
-        this.pushModeConfig(id, canvas.mode);
-      } else if (values?.material) {
-        const material = this.convertMaterial(materialsById[values.material], canvas.mode, parameters);
-        this.officialMaterial = { id, value: material };
-      }
-      const looks = new Map(own?.looks.map(look => [look.id, look]));
+      const place = this.placeOf(id);
       const changed: Looks = [];
       for (const element of Object.values(displays)) {
-        const before = own?.parameters.displays[element.id];
-        const isSame = before && imageTypeOf(before.type) === imageTypeOf(element.type);
-        const record = isSame ? deepCopy(before) : this.setDefaultDisplayData(id, element);
-        canvas.displays[element.id] = record;
-        const isOther = isSame && this.followDesign(record, element, canvas.mode);
-        const look = isSame && !isOther && looks.get(element.id);
-        if (look) changed.push(look);
-        else if (isOther || this.looksOtherwise(record, element)) {
-          changed.push({ id: element.id, config: displayConfigOf(this.machine.findType(record.processingType)) });
-        }
+        const { record, look } = recordForMachine(this.machine, place, element, left[id]);
+        this.data[id].displays[element.id] = record;
+        if (look) changed.push({ id: element.id, config: look });
       }
-      configs.set(id, changed);
+      looks.set(id, changed);
     }
     for (const { id, data: values = {} } of canvases)
       if (left[id]) this.takeWorkpiece(id, values, materialsById[values.material], parameters);
     if (this.canvasId) this.setCanvas(this.canvasId);
-    for (const [id, list] of configs) this.updateMultiDisplayConfig(list, id);
+    for (const [id, changed] of looks) this.updateMultiDisplayConfig(changed, id);
     this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+
+  private bringBack(id: string, { parameters, material }: LeftCanvas): void {
+    this.data[id] = { ...parameters, displays: {} };
+    this.officialMaterial = { id, value: material };
+    this.pushModeConfig(id, parameters.mode);
+  }
+
+  private fitCanvas(
+    { id, mode, data }: PreviousCanvas,
+    parameters: MaterialParameters,
+    materialsById: Record<string, Material>,
+  ): void {
+    this.data[id] = this.setDefaultCanvasData(id, this.machine.hasMode(mode) ? { mode, data } : undefined);
+    if (!data?.material) return;
+    const material = this.convertMaterial(materialsById[data.material], this.data[id].mode, parameters);
+    this.officialMaterial = { id, value: material };
   }
 
   /** Another one may lie there now than when the canvas was left. */
@@ -857,26 +849,6 @@ export class ProcessingDataSource extends EventEmitter {
       this.canvasId = canvasId;
     }
     if (now.diameter) Object.assign(data, pick(now, 'diameter', 'perimeter'));
-  }
-
-  /** Values belong to a machine; how an element is processed, and whether it is, the user may have changed since. */
-  private followDesign(record: ElementParameters, now: PreviousElement, mode: string): boolean {
-    record.processIgnore = Boolean(now.processIgnore);
-    const { processingType, isFill = false, setAside } = now;
-    if (!processingType) return false;
-    const wanted = wantedWay({ processingType, isFill, setAside });
-    if (wanted.processingType === wantedWay(record).processingType) return false;
-    record.setAside = { ...wanted, by: record.processingType };
-    const imageType = imageTypeOf(record.type);
-    return chooseWay(record, this.machine.getProcessingTypes({ mode, imageType })) !== undefined;
-  }
-
-  /** Lines became areas, or the element has no colour that says here how it is processed. */
-  private looksOtherwise({ isFill, processingType }: ElementParameters, before: PreviousElement): boolean {
-    if (Boolean(isFill) !== Boolean(before.isFill)) return true;
-    const { processingType: former = processingType } = before;
-    // Printers have no colours for that: elements keep those that they have.
-    return former !== processingType && Boolean(this.machine.findType(processingType)?.color);
   }
 
   // ---- what the canvas shows
