@@ -5,7 +5,7 @@ import { diskFull } from '@/project/document/why-not-saved';
 import type { BuildResult, DeviceExtension } from '@/project/device-extension';
 import { machine } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
-import type { JobSteps } from './processing-store';
+import type { JobSteps } from './job-record';
 
 /** Of the last built job, for the report of its upload. */
 export const lastBuild = { gcodeSize: 0 };

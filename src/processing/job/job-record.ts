@@ -1,4 +1,5 @@
 import { PROCESSING_STEP_NAMES } from '@/protocol/processing';
+import type { DeviceExtension } from '@/project/device-extension';
 import type { JobTimer } from './job-timer';
 
 /** What the page knows of a machine's job. */
@@ -41,6 +42,14 @@ export const createJobRecord = (): JobRecord => ({
   calculatingTotalTime: false,
   isCountingDown: null,
 });
+
+/** What building and sending do with the record of a machine: of the current one unless told. */
+export interface JobSteps {
+  recordOf(ext?: DeviceExtension): JobRecord | undefined;
+  update(changes: Partial<JobRecord>, ext?: DeviceExtension): void;
+  updateStepName(stepName: string): void;
+  enterProcessing(ext?: DeviceExtension): void;
+}
 
 const JOB_STEPS: unknown[] = [PROCESSING_STEP_NAMES.UPLOAD, PROCESSING_STEP_NAMES.PROCESSING];
 /** Its screens show a job that is on its way to the machine, or there. */

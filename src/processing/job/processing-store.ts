@@ -13,8 +13,8 @@ import { machine, processStatusOf } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { abandonBuild, buildJob, exportJob } from './build-job';
 import { frame } from './framing';
-import { createJobRecord, hasLeftPreview, type JobRecord } from './job-record';
-import { useTimer } from './job-timer';
+import { createJobRecord, hasLeftPreview, type JobRecord, type JobSteps } from './job-record';
+import { useTimer, type JobTimer } from './job-timer';
 import { sendJob } from './send-job';
 
 const REPORT_INTERVAL = 1000;
@@ -40,21 +40,17 @@ export const useProcessingStore = defineStore('processing', () => {
 
   // ---- what the machine says about times
 
+  /** Where a machine names the modes whose times it can tell, these decide; else what it says of all. */
+  function isTimeKnown(ext: DeviceExtension | undefined, ofAllModes: unknown): boolean {
+    const { countTimeModes = [] } = ext?.config ?? {};
+    return countTimeModes.length > 0 ? countTimeModes.includes(ext?.processingMode ?? '') : Boolean(ofAllModes);
+  }
   function getCountTime(ext = machine.ext): boolean {
     if (!ext) return false;
-    const { countTime = false, countTimeModes = [] } = ext.config;
-    return (
-      recordOf(ext)?.isCountingDown ??
-      (countTimeModes.length > 0 ? countTimeModes.includes(ext.processingMode) : Boolean(countTime))
-    );
+    return recordOf(ext)?.isCountingDown ?? isTimeKnown(ext, ext.config.countTime);
   }
   const isShowCountTime = computed(() => getCountTime());
-  const isShowEstimateTime = computed(() => {
-    const { showEstimateTime = true, countTimeModes = [] } = machine.ext?.config ?? {};
-    return countTimeModes.length > 0
-      ? countTimeModes.includes(machine.ext?.processingMode ?? '')
-      : Boolean(showEstimateTime);
-  });
+  const isShowEstimateTime = computed(() => isTimeKnown(machine.ext, machine.ext?.config.showEstimateTime ?? true));
   const processStatus = (ext: DeviceExtension) => processStatusOf(ext, ext.deviceInfo.currentStatus);
 
   // ---- records
@@ -89,22 +85,25 @@ export const useProcessingStore = defineStore('processing', () => {
 
   // ---- the timer
 
+  /** Also tells the list of jobs, once a second. */
+  function createTimer(ext: DeviceExtension): JobTimer {
+    const { instanceId } = ext;
+    let reportedAt = -Infinity;
+    return useTimer(value => {
+      const record = data[instanceId];
+      if (!record || performance.now() - reportedAt < REPORT_INTERVAL) return;
+      reportedAt = performance.now();
+      record.timeUse = value;
+      const { taskId: id, hasGenerateTotalTime: totalTime } = record;
+      const report = { id, timeUse: value, totalTime, countTime: getCountTime(ext) };
+      postMessageToMain(COMMON_VIEW_EVENT.GetProcessTaskInfo, report).catch(logger.warn);
+    });
+  }
+
   function setStartTimer(ext = machine.ext): void {
     const record = recordOf(ext);
     if (!ext || !record) return;
-    const { instanceId } = ext;
-    if (!record.timer) {
-      let reportedAt = -Infinity;
-      record.timer = useTimer(value => {
-        const current = data[instanceId];
-        if (!current || performance.now() - reportedAt < REPORT_INTERVAL) return;
-        reportedAt = performance.now();
-        current.timeUse = value;
-        const { taskId: id, hasGenerateTotalTime: totalTime } = current;
-        const report = { id, timeUse: value, totalTime, countTime: getCountTime(ext) };
-        postMessageToMain(COMMON_VIEW_EVENT.GetProcessTaskInfo, report).catch(logger.warn);
-      });
-    }
+    record.timer ??= createTimer(ext);
     if (!getCountTime(ext)) {
       record.isCountingDown = false;
       record.timer.start();
@@ -188,18 +187,20 @@ export const useProcessingStore = defineStore('processing', () => {
     return true;
   }
 
+  /** Of all tasks, or all layers; nothing where the machine tells neither. */
+  function combinedDuration(ext: DeviceExtension): number | undefined {
+    const layers = (ext.reactiveData.processing.layer[1]?.order ?? []) as { time: number }[];
+    if (layers.length > 0 && layers.every(({ time }) => Number.isFinite(time))) return sumBy(layers, 'time');
+    const { processList = [] } = machine.info;
+    return processList.length > 0 ? sumBy(processList, 'totalTime') : undefined;
+  }
+
   function repeatProcess(): void {
     const record = recordOf();
     const { ext } = machine;
     if (!record || !ext) return;
-    const { totalTime } = record;
-    let duration = record.hasGenerateTotalTime;
-    if (isCombinedProcessing.value) {
-      const { processList = [] } = machine.info;
-      if (processList.length > 0) duration = sumBy(processList, 'totalTime');
-      const times = ((ext.reactiveData.processing.layer[1]?.order ?? []) as { time: number }[]).map(({ time }) => time);
-      if (times.length > 0 && times.every(Number.isFinite)) duration = sumBy(times);
-    }
+    const { totalTime, hasGenerateTotalTime } = record;
+    const duration = (isCombinedProcessing.value ? combinedDuration(ext) : undefined) ?? hasGenerateTotalTime;
     reset(['taskId', 'visible', 'hasGenerateTotalTime']);
     update({ totalTime: duration === -1 ? totalTime : duration, isCalculatedGCode: true });
     ext.againProcess = true;
@@ -242,7 +243,7 @@ export const useProcessingStore = defineStore('processing', () => {
     return DataSourceManage.dataSource?.getProcessDataList(currentId, ids).length ?? 0;
   }
 
-  const steps = { recordOf, update, updateStepName, enterProcessing };
+  const steps: JobSteps = { recordOf, update, updateStepName, enterProcessing };
   return {
     data,
     currentState,
@@ -278,11 +279,3 @@ export const useProcessingStore = defineStore('processing', () => {
     walkBorder: frame,
   };
 });
-
-/** What building and sending do with the record. */
-export interface JobSteps {
-  recordOf(ext?: DeviceExtension): JobRecord | undefined;
-  update(changes: Partial<JobRecord>, ext?: DeviceExtension): void;
-  updateStepName(stepName: string): void;
-  enterProcessing(ext?: DeviceExtension): void;
-}

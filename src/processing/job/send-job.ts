@@ -10,8 +10,7 @@ import type { DeviceExtension } from '@/project/device-extension';
 import { hasOwnJob, machine, processStatusOf, untilDisconnected } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { lastBuild } from './build-job';
-import { hasLeftPreview } from './job-record';
-import type { JobSteps } from './processing-store';
+import { hasLeftPreview, type JobSteps } from './job-record';
 
 const RESTS: unknown[] = [PROCESSING_EVENT.IDLE, PROCESSING_EVENT.SLEEP];
 
@@ -52,80 +51,101 @@ function report(ext: DeviceExtension, taskId: string, error?: unknown): void {
   gtmProcessAreaAxis({ x, y, width, height });
 }
 
+/** A job's way to the machine. After a lost connection it may still come to an end that nobody waits for. */
+class Transfer {
+  stage: 'asked for' | 'begun' | 'over' = 'asked for';
+  taskId = '';
+
+  constructor(
+    private readonly ext: DeviceExtension,
+    private readonly steps: JobSteps,
+  ) {}
+
+  private insist(): void {
+    if (this.stage === 'over') throw new Error('This upload has been given up.');
+  }
+
+  /** The extension calls it when nothing stands in the way. */
+  readonly begin = async (write: () => Promise<void>): Promise<void> => {
+    const { ext, steps } = this;
+    this.insist();
+    this.stage = 'begun';
+    steps.update({ stepName: PROCESSING_STEP_NAMES.UPLOAD }, ext);
+    ext.updateReactiveData('processing.uploadPercentage', 0);
+    this.taskId = await ext.genTaskId();
+    this.insist();
+    // The machine's reports name it, perhaps before the last byte has left.
+    steps.update({ taskId: this.taskId, isCountingDown: null }, ext);
+    await write();
+    this.insist();
+    const task = ext.taskManager.getTask(ext.deviceInfo.snCode);
+    const manifest = await task.getManifestData<{ processingData?: unknown }>();
+    this.insist();
+    ext.hasUploadGcode = true;
+    ext.taskDeviceInfo = { processingData: manifest?.processingData ?? ext.currentModeData };
+    // The screens now follow the machine's job, not the project, unless they show what comes next.
+    const areOfThisJob = ext.reactiveData.processing.visible && hasLeftPreview(steps.recordOf(ext));
+    if (areOfThisJob) ext.processing.enableDataSource = false;
+  };
+
+  readonly tellProgress = (fraction: number): void => {
+    if (this.stage !== 'over') this.ext.updateReactiveData('processing.uploadPercentage', fraction * 100);
+  };
+}
+
+function refuse(reason: unknown): never {
+  logger.error('=> upload check', reason);
+  throw new Error('uploadGcode CheckFail');
+}
+
+function tellFailure(error: unknown): void {
+  logger.error('=> upload', error);
+  if (isCancel(error)) return;
+  const contentI18nKey = diskFull(error) ?? 'device.process.gcode_upload_fail';
+  useMessageStore().pushMessage({ type: 'error', contentI18nKey });
+}
+
+/** The machine may have begun while the file was still on its way, or have refused to begin with it. */
+function leaveUpload(
+  ext: DeviceExtension,
+  { recordOf, update, enterProcessing }: JobSteps,
+  { hasBegun, hasFailed }: { hasBegun: boolean; hasFailed: boolean },
+): void {
+  const isWaiting = recordOf(ext)?.stepName === PROCESSING_STEP_NAMES.UPLOAD;
+  const isAtWork = hasOwnJob(ext) && !RESTS.includes(processStatusOf(ext, ext.deviceInfo.currentStatus));
+  if (hasFailed && (isWaiting || (hasBegun && !isAtWork))) update({ stepName: '' }, ext);
+  else if (isWaiting) enterProcessing(ext);
+}
+
 /** Sends the built job to the machine. However this ends, the screens are ready for what comes next. */
 export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: boolean } = {}): Promise<void> {
   const { ext } = machine;
   if (!ext) return;
-  const { update, enterProcessing, recordOf } = steps;
-  const setReactive = (name: string, value: unknown) => ext.updateReactiveData(`processing.${name}`, value);
-  let taskId = '';
-  let hasBegun = false;
-  // After a lost connection, the transfer may still come to an end that nobody waits for.
-  let isOver = false;
-  const insist = () => {
-    if (isOver) throw new Error('This upload has been given up.');
-  };
-
-  const onStart = async (write: () => Promise<void>): Promise<void> => {
-    insist();
-    hasBegun = true;
-    update({ stepName: PROCESSING_STEP_NAMES.UPLOAD }, ext);
-    setReactive('uploadPercentage', 0);
-    taskId = await ext.genTaskId();
-    insist();
-    // The machine's reports name it, perhaps before the last byte has left.
-    update({ taskId, isCountingDown: null }, ext);
-    await write();
-    insist();
-    const manifest = await ext.taskManager
-      .getTask(ext.deviceInfo.snCode)
-      .getManifestData<{ processingData?: unknown }>();
-    insist();
-    ext.hasUploadGcode = true;
-    ext.taskDeviceInfo = { processingData: manifest?.processingData ?? ext.currentModeData };
-    // The screens now follow the machine's job, not the project, unless they show what comes next.
-    if (ext.reactiveData.processing.visible && hasLeftPreview(recordOf(ext))) ext.processing.enableDataSource = false;
-  };
-  const onCheckFail = (reason: unknown): void => {
-    logger.error('=> upload check', reason);
-    throw new Error('uploadGcode CheckFail');
-  };
-
-  setReactive('isUploadingGCode', true);
+  const transfer = new Transfer(ext, steps);
+  ext.updateReactiveData('processing.isUploadingGCode', true);
   let failure: unknown;
   try {
-    const onProgress = (fraction: number) => {
-      if (!isOver) setReactive('uploadPercentage', fraction * 100);
-    };
     // A view and its tab have one id.
-    const options = { tabId: useProjectStore().projectID, onProgress, autoStart };
-    await untilDisconnected(ext, ext.uploadGCode(onStart, onCheckFail, options));
+    const options = { tabId: useProjectStore().projectID, onProgress: transfer.tellProgress, autoStart };
+    await untilDisconnected(ext, ext.uploadGCode(transfer.begin, refuse, options));
     // Whatever is sent next was prepared anew, also while this one is being made.
     ext.againProcess = false;
   } catch (error) {
     failure = error ?? new Error('upload');
-    if (hasBegun) {
-      ext.hasUploadGcode = false;
-      logger.error('=> upload', error);
-      if (!isCancel(error))
-        useMessageStore().pushMessage({
-          type: 'error',
-          contentI18nKey: diskFull(error) ?? 'device.process.gcode_upload_fail',
-        });
-    }
     throw error;
   } finally {
-    isOver = true;
-    setReactive('isUploadingGCode', false);
-    if (hasBegun) {
-      ext.afterWriteFile?.(true, Boolean(failure));
-      report(ext, taskId, failure);
+    const hasBegun = transfer.stage === 'begun';
+    const hasFailed = Boolean(failure);
+    transfer.stage = 'over';
+    if (hasBegun && hasFailed) {
+      ext.hasUploadGcode = false;
+      tellFailure(failure);
     }
-    // The machine may have begun while the file was still on its way, or have refused to begin with it.
-    const isWaiting = recordOf(ext)?.stepName === PROCESSING_STEP_NAMES.UPLOAD;
-    const isRefused =
-      hasBegun && (!hasOwnJob(ext) || RESTS.includes(processStatusOf(ext, ext.deviceInfo.currentStatus)));
-    if (failure && (isWaiting || isRefused)) update({ stepName: '' }, ext);
-    else if (isWaiting) enterProcessing(ext);
+    ext.updateReactiveData('processing.isUploadingGCode', false);
+    if (hasBegun) {
+      ext.afterWriteFile?.(true, hasFailed);
+      report(ext, transfer.taskId, failure);
+    }
+    leaveUpload(ext, steps, { hasBegun, hasFailed });
   }
 }
