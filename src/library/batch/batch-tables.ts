@@ -6,11 +6,11 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { BatchCommand } from '@/project/history/editor-commands';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
-import { projectRevision } from '@/project/project-status';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { addPiece } from './canvas/apply-values';
 import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
+import { createNewsCheck, noteJobs, piecesSince } from './data/noted-pieces';
 import { resolveTable, type ResolvedTable } from './data/resolve-table';
 import {
   fetchUnread,
@@ -25,6 +25,15 @@ import { contentsOf, type RowContents } from './data/row-matcher';
 import { readLedger } from './data/stored-ledger';
 import { findExchanged, writeRowNumbers, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
+
+/** A row that can become a piece. */
+export interface CompleteRow {
+  templateId: string;
+  order: number;
+  job?: RowJob;
+  /** Another computer makes it. */
+  isElsewhere?: boolean;
+}
 
 /** The tables of all canvases: what each row holds, which pieces are made, and how files keep both. */
 export class BatchTables {
@@ -91,21 +100,19 @@ export class BatchTables {
   }
 
   /** The same rows without their contents, which may be large, but with their jobs. */
-  static getCompleteRows(
-    canvasId = QCanvasManager.id,
-  ): { templateId: string; order: number; job?: RowJob; isElsewhere?: boolean }[] {
+  static getCompleteRows(canvasId = QCanvasManager.id): CompleteRow[] {
     const data = this.tables.get(canvasId);
-    const varList = data?.varList ?? [];
-    const known = new Set(varList.map(({ id }) => id));
-    // A variable that the table doesn't know yet shows the template's own content.
-    const isFull = ({ data }: BatchRow) => data.every(({ varID, value }) => value || !known.has(varID));
-    if (!data || !varList.length) return [];
+    if (!data?.varList.length) return [];
     const table = data.tableData.top ?? new Map<string, BatchRow>();
+    const known = new Set(data.varList.map(({ id }) => id));
+    // A variable that the table doesn't know yet shows the template's own content.
+    const isFull = (row: BatchRow) => row.data.every(({ varID, value }) => value || !known.has(varID));
     const jobs = data.ledger.jobsOf(table);
-    const isElsewhere = (job?: RowJob) => job?.by !== undefined && job.by !== thisComputer();
     return [...table].flatMap(([templateId, row], order) => {
+      if (!isFull(row)) return [];
       const job = jobs[order];
-      return isFull(row) ? { templateId, order, job, ...(isElsewhere(job) && { isElsewhere: true }) } : [];
+      const isElsewhere = job?.by !== undefined && job.by !== thisComputer();
+      return { templateId, order, job, ...(isElsewhere && { isElsewhere }) };
     });
   }
   /** Kept with the row's job, to know later whether its piece is as the table wants it. */
@@ -147,20 +154,15 @@ export class BatchTables {
   }
   private static noteChange(data: BatchTemplateData | undefined, jobs: readonly Pick<RowJob, 'id'>[]): void {
     data?.updateProjectTabChanged();
-    for (const { id } of jobs) this.notedAt.set(id, projectRevision());
+    noteJobs(jobs);
   }
-  /** By job: the revision of the project that knows of it first. */
-  private static readonly notedAt = new Map<string, number>();
 
   /** By canvas: the pieces that a version of the project lacks which knows no later revision than this one. */
   static getPiecesSince(revision: number): Record<string, StoredLedger> {
-    const isMissing = ({ id }: RowJob) => id !== '' && (this.notedAt.get(id) ?? 0) > revision;
     const found: Record<string, StoredLedger> = {};
     for (const [canvasId, data] of this.tables) {
-      const { series, meanings } = data.ledger.write(data.tableData.top ?? new Map());
-      const missing = series.map(({ list, pieces }) => ({ list, pieces: pieces.filter(isMissing) }));
-      const left = missing.filter(({ pieces }) => pieces.length > 0);
-      if (left.length > 0) found[canvasId] = { series: left, meanings };
+      const missing = piecesSince(data.ledger.write(data.tableData.top ?? new Map()), revision);
+      if (missing) found[canvasId] = missing;
     }
     return found;
   }
@@ -180,7 +182,7 @@ export class BatchTables {
   }
   /** Another computer has noted pieces in this project, too. Both knew the same at that revision. */
   static mergePieces(ledgers: Record<string, unknown>, revision: number): void {
-    const isNew = (id: string, isHere: boolean) => (this.notedAt.get(id) ?? (isHere ? 0 : -1)) > revision;
+    const isNew = createNewsCheck(revision);
     for (const [canvasId, ledger] of Object.entries(ledgers)) {
       const data = this.tables.get(canvasId);
       if (!data) continue;

@@ -234,12 +234,11 @@ export class BatchTemplateService extends BatchTables {
       if (isSelected && !isReplace) this.updateSelected(id);
     }
     const options = { isNeedRefreshZOrder: false, onFailure: (id: string) => show(id, false) };
-    for (const answer of await updateVarDisplay(entries, canvas, options))
-      for (const [id, ids] of Object.entries(answer))
-        this.#previewed.set(
-          id,
-          ids.filter(other => other !== id),
-        );
+    const answers = await updateVarDisplay(entries, canvas, options);
+    for (const [id, ids] of answers.flatMap(answer => Object.entries(answer))) {
+      const others = ids.filter(other => other !== id);
+      this.#previewed.set(id, others);
+    }
     machineViewOf(QCanvasManager.toolCanvas)?.refresh?.();
   }
   static readonly #previewed = new Map<string, string[]>();

@@ -41,6 +41,11 @@ export interface Pieces {
   groups: string[][];
 }
 
+function changeTypeOf(changed: Partial<ArrangeSettings>): EArrangeChangeType {
+  if ('rowsNumber' in changed) return EArrangeChangeType.row;
+  return 'columnsNumber' in changed ? EArrangeChangeType.column : EArrangeChangeType.spacing;
+}
+
 /**
  * What the table's rows look like, laid out as they will be written. Begins with the last step, from the canvas and the
  * table as they are then, and ends with it.
@@ -247,12 +252,7 @@ export class ResultCanvases {
     const { state } = this;
     if (!state.settings || !state.isReady) return;
     const arrangeParams = { ...state.settings, ...changed };
-    const changeType =
-      'rowsNumber' in changed
-        ? EArrangeChangeType.row
-        : 'columnsNumber' in changed
-          ? EArrangeChangeType.column
-          : EArrangeChangeType.spacing;
+    const changeType = changeTypeOf(changed);
     if (changeType !== EArrangeChangeType.spacing) this.#isDownFirst = changeType === EArrangeChangeType.row;
     const layouts = state.canvases.map(({ id, groups }) => {
       const canvas = this.#previews.getPreviewCanvas(id)!;
