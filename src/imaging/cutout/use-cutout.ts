@@ -1,6 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue';
 import { loadPicture } from '@/canvas/model/bitmap/image-loading';
-import { blobToDataURL } from '@/canvas/model/data-addresses';
 import { imageToSurface } from '@/canvas/model/surface';
 import { checkLogin } from '@/platform/check-login';
 import { fetchBlob } from '@/platform/files/fetch-blob';
@@ -14,10 +13,11 @@ import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import type { TextKey } from '@/texts';
-import type { ErasingTool } from '../tools/erasing-tools';
 import { AutoCutoutCanvas } from './auto-cutout-canvas';
 import { compressImage, readMask, type BaseCanvas } from './base-canvas';
-import { checkAutoCutoutStatus, createAutoCutoutTask, updateImageInfo, uploadOnce } from './cutout-tasks';
+import { updateImageInfo } from './cutout-tasks';
+import { keepTools, leaveTools, tools } from './cutout-tools';
+import { findSubject } from './find-subject';
 import { ManualCanvas } from './manual-canvas';
 import {
   addCache,
@@ -30,21 +30,6 @@ import {
 
 /** The service takes no more pixels than a square of this side has. */
 const maxImageSize = 4100;
-
-const defaultTools = () => ({
-  /** What the brush does to the AI's mask. */
-  currentSel: undefined as 'erase' | 'restore' | undefined,
-  /** Diameter in pixels of the page, and the part of it that is painted fully, in percent. */
-  eraseSize: 10,
-  hardness: 1,
-  currentManualTool: 'magicWand' as ErasingTool,
-  /** Tolerance of the wand, diameter of the eraser. */
-  values: { magicWand: 40, eraser: 40 },
-  isContinuous: true,
-});
-/** Kept for the next cut-out, unless none has ever come to anything. */
-const tools = reactive(defaultTools());
-let areToolsKept = false;
 
 /** A cut-out of the chosen bitmap: on one tab by AI, on the other by hand. The one in front gives the result. */
 export function useCutout({ warnOffline }: { warnOffline(): void }) {
@@ -72,9 +57,8 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   let original: HTMLCanvasElement;
   let record: CutoutSessionRecord;
   let historyKey = '';
-  let poll: ReturnType<typeof checkAutoCutoutStatus> | undefined;
-  /** Rises with each opening, so that late answers to an earlier one count no more. */
-  let session = 0;
+  /** Each opening has its own, so that late answers to an earlier one count no more. */
+  let session = new AbortController();
 
   const tell = (
     contentI18nKey: TextKey,
@@ -96,7 +80,9 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   }
 
   async function open(): Promise<void> {
-    const own = ++session;
+    session.abort();
+    session = new AbortController();
+    const { signal } = session;
     const { id, surface } = store.picture!;
     const [element] = useEditorStore().canvas!.getMultiDisplayJSON([id], { texture: true });
     const known = await getCache(id, element);
@@ -105,7 +91,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
       load(known.record.maskBase64),
       load(known.record.aiMaskBase64),
     ]);
-    if (own !== session || !store.imageCutoutModalVisible) return;
+    if (signal.aborted || !store.imageCutoutModalVisible) return;
 
     historyKey = known.historyKey;
     // A mask belongs to the picture that it was made for.
@@ -157,21 +143,20 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   }
 
   function close(): void {
-    session++;
-    void poll?.cancel();
-    poll = autoCanvas.value = manualCanvas.value = undefined;
+    session.abort();
+    autoCanvas.value = manualCanvas.value = undefined;
     store.closeCutOutEdit();
   }
 
   function handleCancel(): void {
-    if (!areToolsKept) Object.assign(tools, defaultTools());
+    leaveTools();
     close();
   }
 
   // ---- the AI's mask
 
   async function handleCutout(): Promise<void> {
-    const own = session;
+    const { signal } = session;
     if (!autoCanvas.value || state.loading) return;
     state.errorType = '';
     if (!isOnline.value) {
@@ -190,56 +175,28 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     }
     state.loading = true;
     try {
-      const mask = await askForMask(own);
-      if (own === session) setAIMask(mask, false);
+      const mask = await findSubject(record, { signal, tellBegun: hasBegun => (state.cancelDisabled = hasBegun) });
+      if (!signal.aborted) setAIMask(mask, false);
     } catch (error) {
-      if (own !== session) return;
+      if (signal.aborted) return;
       logger.warn('=> cutout', error);
       state.errorType = isOnline.value ? 'error' : 'no network';
       const { message } = error as Error;
       if (message === 'editor.v1_0.enhance_maxnum_images') tell(message, 'error', { maxnum: '5' });
       else if (!isOnline.value) tell('editor.v1_0.please_connect_internet_2');
     } finally {
-      if (own === session) state.loading = state.cancelDisabled = false;
+      if (!signal.aborted) state.loading = state.cancelDisabled = false;
     }
   }
 
-  async function askForMask(own: number): Promise<HTMLImageElement> {
-    const asked = record;
-    const { url, error } = await uploadOnce(asked.urls?.oUrl, asked.oBase64);
-    if (!url) throw error ?? new Error('The picture could not be uploaded');
-    asked.urls = { oUrl: url };
-    const taskId = await createAutoCutoutTask(url);
-    const maskUrl = await new Promise<string>((resolve, reject) => {
-      const task = checkAutoCutoutStatus({
-        taskId,
-        callback(status, found) {
-          if (status === 'done' && found) resolve(found);
-          else if (status === 'queued' || status === 'processing') state.cancelDisabled = status === 'processing';
-          else reject(new Error(status));
-        },
-      });
-      // Closed while the picture was on its way.
-      if (own !== session) void task.cancel();
-      else {
-        poll = task;
-        void task.start();
-      }
-    });
-    const aiMaskBase64 = await blobToDataURL(await fetchBlob(maskUrl));
-    const mask = await loadPicture(aiMaskBase64);
-    Object.assign(asked, { taskId, aiMaskBase64, isAutoSet: false, isRequest: false });
-    return mask;
-  }
-
   async function toLogin(): Promise<void> {
-    const own = session;
+    const { signal } = session;
     try {
       await checkLogin();
     } catch {
       return;
     }
-    if (own !== session) return;
+    if (signal.aborted) return;
     // A cut-out that lies in the user's storage can be gone on with only now.
     await (manualCanvas.value?.isChanged ? handleCutout() : open());
   }
@@ -264,7 +221,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   async function handleConfirm(): Promise<void> {
     const [work, target] = [canvas.value, store.picture];
     if (!work || !target || state.confirmLoading) return;
-    areToolsKept = true;
+    keepTools();
     if (!work.isChanged && (!isAuto.value || record.isAutoSet)) {
       close();
       return;
