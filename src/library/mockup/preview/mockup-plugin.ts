@@ -7,7 +7,6 @@ import { getDisplaysInRect } from '@/canvas/model/hit-test';
 import { PathElement } from '@/canvas/model/path-element';
 import { cssColorToNumber } from '@/canvas/model/svg-import/colour-util';
 import { BUILT_IN_PLUGIN_TYPE } from '@/canvas/plugins/plugin-type';
-import { fitIntoSquareCanvas } from '@/canvas/q-canvas/mockup-images';
 import { Picture, SceneNode, type ShadedNode, SpriteNode } from '@/canvas/scene';
 import { isMockupDebugging } from '@/canvas/tools/shared/mockup-debug';
 import type { SelectionTransformer } from '@/canvas/tools/transformer/selection-transformer';
@@ -17,16 +16,9 @@ import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { type DesignElement, isSameScale } from './design-element';
-import { createDisplacementImg } from './displacement';
-import {
-  type ImageProcessing,
-  loadSceneImages,
-  type MockupScene,
-  processSceneImages,
-  type SceneImages,
-  toSurface,
-} from './scene-images';
+import { type ImageProcessing, loadSceneImages, type MockupScene, processSceneImages } from './scene-images';
 import { createPreviewNode, type ScenePictures, shadingValues } from './shading';
+import { toSquarePictures } from './square-pictures';
 
 export const MOCKUP_EVENT = {
   DESIGN_USER_SCALE_CHANGE: 'DESIGN_USER_SCALE_CHANGE',
@@ -238,19 +230,11 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     const { designSprite: design } = this;
     if (request !== this.#request || !design) return;
 
-    const images: SceneImages = { ...loaded, ...pickImages(processed) };
-    const model = fitIntoSquareCanvas(toSurface(images.modelImg));
-    const pxToMm = given.pxToMm ?? MOCKUP_PREVIEW_CONFIG.defaultModelPxToMm;
-    const side = model.width * pxToMm;
+    const { model, displacement, mastValue, light, cover: scenePicture } = toSquarePictures(loaded, processed);
+    const side = model.width * (given.pxToMm ?? MOCKUP_PREVIEW_CONFIG.defaultModelPxToMm);
     const size = { width: side, height: side };
-    const relief = processed.displacementImg
-      ? {
-          canvas: toSurface(processed.displacementImg),
-          mastValue: Number.isFinite(processed.mastValue) ? processed.mastValue! : 0.5,
-        }
-      : createDisplacementImg(toSurface(images.displacementImg));
-    this.mastValue = relief.mastValue;
-    if (isMockupDebugging()) console.log('mastValue', relief.mastValue);
+    this.mastValue = mastValue;
+    if (isMockupDebugging()) console.log('mastValue', mastValue);
 
     this.#closeScene();
     this.#transformer.clear();
@@ -258,10 +242,10 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     const toPicture = (canvas: HTMLCanvasElement) => new Picture(canvas, canvas.width, canvas.height);
     const pictures: ScenePictures = {
       model: toPicture(model),
-      displacement: toPicture(fitIntoSquareCanvas(relief.canvas)),
-      light: processed.lightImg ? toPicture(fitIntoSquareCanvas(toSurface(processed.lightImg))) : null,
+      displacement: toPicture(displacement),
+      light: light ? toPicture(light) : null,
     };
-    const cover = images.sceneImg ? toPicture(fitIntoSquareCanvas(toSurface(images.sceneImg))) : null;
+    const cover = scenePicture ? toPicture(scenePicture) : null;
     const preview = createPreviewNode(design, pictures, size, shadingValues(design, this.#viewport, this));
     this.scene = { size, pictures, cover, preview };
     this.#sceneContainer.addChild(preview, ...coverNodes(this.scene));
@@ -308,12 +292,6 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     for (const picture of [model, displacement, light, scene.cover]) picture?.destroy();
   }
 }
-
-const pickImages = ({ modelImg, sceneImg, displacementImg }: Partial<SceneImages>): Partial<SceneImages> => ({
-  ...(modelImg && { modelImg }),
-  ...(sceneImg && { sceneImg }),
-  ...(displacementImg && { displacementImg }),
-});
 
 /** What lies over the printed product: a model's hair, straps. */
 function coverNodes({ cover, size }: Pick<OpenScene, 'cover' | 'size'>): SceneNode[] {
