@@ -6,6 +6,7 @@ import type { MaterialSide } from '@/project/neighbours';
 import { isOwn } from '@/project/own-tab';
 import { isOfMaterialSite } from './material-site';
 import { useMaterialStore } from './material-store';
+import { takeFromSite } from './take-from-site';
 
 /** What projects are made of. */
 export const materials: Feature = {
@@ -18,11 +19,11 @@ export const materials: Feature = {
     webCommandSelectMaterial: {
       from: ['registered'],
       handle: async (command, event) => {
-        if (isOfMaterialSite(event)) await useMaterialStore().webCommandSelectMaterial(command);
+        if (isOfMaterialSite(event)) await takeFromSite(command.payload);
       },
     },
     webCommandSelectMaterialOutSide: async ({ projectId, payload }) => {
-      if (isOwn(projectId)) await useMaterialStore().webCommandSelectMaterial(payload);
+      if (isOwn(projectId)) await takeFromSite(payload);
     },
   },
 };

@@ -1,27 +1,19 @@
 import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
-import { gtmSelectMaterialFromRiduVod } from '@/platform/analytics/editor-events';
 import { logger } from '@/platform/logger';
 import { DEFAULT_MATERIAL, getCurrentDeviceParamsMaterial } from '@/platform/materials';
 import type { Material } from '@/protocol/materials';
-import { useMessageStore } from '@/platform/message-store';
-import {
-  getMaterialDetail,
-  getRecommendMaterial,
-  getUpdateKvxMaterialPara,
-} from '@/platform/services/materials-service';
+import { getMaterialDetail, getRecommendMaterial } from '@/platform/services/materials-service';
 import { transformMaterialData } from '@/platform/transform-material-data';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { deviceValues } from '@/project/device-values';
 import { useMaterialOperation } from '@/project/history/material-operation';
 import { neighbours } from '@/project/neighbours';
-import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { useMaterialStorage } from '@/project/project-mirror';
-import { moveToFront, putInFront, WHOLE_RECORD } from './merge-materials';
-import { withoutForeignPictures } from './pictures-from-files';
+import { localMaterials, unawaited } from './local-materials';
 import { recognition } from './recognition/recognition';
 import { recognitionState } from './recognition/recognition-state';
 
@@ -29,22 +21,12 @@ const SEVERAL_LASERS = 'KM710';
 
 type Id = number | string;
 
-/** Sent on the way: a failure only leaves a line in the log. */
-const unawaited = (message: Promise<unknown>) =>
-  void message.catch((error: unknown) => logger.error('=> materials', error));
-
 /** The materials that the current machine can process, and the one that lies on it. The tab bar keeps the whole list. */
 export const useMaterialStore = defineStore('materialStore', () => {
-  /** The last used first. */
-  const localMaterial = shallowRef<Material[]>([]);
   const laserSource = ref('blue');
   const recommendMaterialList = shallowRef<Material[]>([]);
   /** In any project that is open. */
   const usingMaterialIdList = shallowRef<Id[]>([]);
-  /** True after the first load, false after every later one. */
-  const isFirstGetMaterialListFromCommon = ref<boolean>();
-  /** The model that the list is for. */
-  const loadedFor = ref('');
   /** From which group of cards the chosen one is, in the library's dialog and when it was last confirmed. */
   const selectedType = ref<string>();
   const confirmSelectedType = ref<string>();
@@ -56,6 +38,8 @@ export const useMaterialStore = defineStore('materialStore', () => {
 
   const ext = () => neighbours.device.ext;
   const productID = computed(() => ext()?.config?.productID ?? '');
+  const { loadedFor, list } = localMaterials(productID);
+  const { localMaterial, isFirstGetMaterialListFromCommon, sortLocalMaterial, importProjectMaterial } = list;
 
   const transformParams = computed(() => {
     const { dataSource, currentPower } = neighbours.device;
@@ -90,46 +74,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
     }),
   );
 
-  // ---- the list
-
-  async function updateLocalMaterial(): Promise<Material[] | false | undefined> {
-    const deviceId = productID.value;
-    if (!deviceId) return undefined;
-    try {
-      const text = await postMessageToMain(COMMON_VIEW_EVENT.GetMaterialListByDeviceId, { deviceId });
-      // Another machine has become current meanwhile, and asks for its own.
-      if (deviceId !== productID.value) return localMaterial.value;
-      loadedFor.value = deviceId;
-      localMaterial.value = (JSON.parse(text || '[]') as Material[] | null) ?? [];
-      isFirstGetMaterialListFromCommon.value = isFirstGetMaterialListFromCommon.value === undefined;
-      return localMaterial.value;
-    } catch (error) {
-      logger.error('=> updateLocalMaterial', error);
-      return false;
-    }
-  }
-
-  function sortLocalMaterial(materialId: unknown): void {
-    if (localMaterial.value[0]?.id === materialId) return;
-    localMaterial.value = moveToFront(localMaterial.value, materialId);
-    unawaited(postMessageToMain(COMMON_VIEW_EVENT.SetMaterialToFirst, { materialId: materialId as number }));
-  }
-
-  /** For materials that come from outside the list: with a project, from the service, by recognition. */
-  function importProjectMaterial(list: Material[], isFromFile = false): void {
-    if (!list?.length) return;
-    const given = isFromFile ? withoutForeignPictures(list, localMaterial.value) : list;
-    const { materials, taken } = putInFront(localMaterial.value, given, isFromFile);
-    localMaterial.value = materials;
-    if (taken.length === 0) return;
-    const materialListJsonStr = JSON.stringify(taken);
-    unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddMaterialList, { materialListJsonStr, isFromFile }));
-  }
-
-  function hideMaterial(materialIds: Id[]): void {
-    localMaterial.value = localMaterial.value.filter(({ id }) => !materialIds.includes(id!));
-    unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddHiddenMaterialIds, { materialIds }));
-  }
+  // ---- materials in use
 
   async function getUsingMaterialIds(): Promise<void> {
     usingMaterialIdList.value = ((await postMessageToMain(COMMON_VIEW_EVENT.GetUsingMaterialIds)) ?? []) as Id[];
@@ -192,37 +137,11 @@ export const useMaterialStore = defineStore('materialStore', () => {
     return (recommendMaterialList.value = list ?? []);
   }
 
-  /** A material that the user has chosen on a web page joins the list. */
-  async function webCommandSelectMaterial({
-    payload,
-  }: {
-    payload?: { deviceProductId?: string; materialId?: Id };
-  }): Promise<void> {
-    const messages = useMessageStore();
-    const refuse = (msg: string) => gtmSelectMaterialFromRiduVod({ result: 'fail', msg });
-    if (!payload?.materialId || productID.value !== payload.deviceProductId) {
-      messages.pushMessage({ type: 'error', contentI18nKey: 'v2_3.failed_add_material' });
-      refuse('机型不匹配');
-      return;
-    }
-    const record = await getUpdateKvxMaterialPara(String(payload.materialId), WHOLE_RECORD);
-    if (!record) {
-      messages.pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' });
-      refuse('获取材料详情失败');
-      return;
-    }
-    importProjectMaterial([record]);
-    useEmbedPageStore().closeEmbedPage();
-    messages.pushMessage({ type: 'success', contentI18nKey: 'v2_3.processing_module_processing' });
-    gtmSelectMaterialFromRiduVod({ result: 'success' });
-  }
-
   return {
-    localMaterial,
+    ...list,
     laserSource,
     recommendMaterialList,
     usingMaterialIdList,
-    isFirstGetMaterialListFromCommon,
     selectedType,
     confirmSelectedType,
     isLibraryShown,
@@ -237,10 +156,6 @@ export const useMaterialStore = defineStore('materialStore', () => {
     currentReportData,
     inWordsOfMachine,
     isListLoaded,
-    updateLocalMaterial,
-    sortLocalMaterial,
-    importProjectMaterial,
-    hideMaterial,
     getUsingMaterialIds,
     updateUsingMaterialToCommon,
     refreshMaterial,
@@ -248,7 +163,6 @@ export const useMaterialStore = defineStore('materialStore', () => {
     updateMaterial,
     selectRecommendMaterial,
     getRecommendMaterialList,
-    webCommandSelectMaterial,
     ...recognition(state, {
       localMaterial,
       productID,
