@@ -3,9 +3,9 @@ import { delay } from '@/platform/async';
 import { checkLogin } from '@/platform/check-login';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
-import { useNetwork } from '@/platform/use-network';
+import { openMaterialSite } from '@/project/open-material-site';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
-import { isOfMaterialSite, materialSiteUrl } from './material-site';
+import { isOfMaterialSite } from './material-site';
 import { useMaterialStore } from './material-store';
 
 const PAGE_STAYS = 1000;
@@ -15,14 +15,9 @@ export function useSitePage() {
   const store = useMaterialStore();
   const messages = useMessageStore();
   const embedPage = useEmbedPageStore();
-  const { isOnline } = useNetwork();
 
   function openSite(path: string): void {
-    const url = materialSiteUrl(path);
-    if (!isOnline.value || !url)
-      return messages.pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' });
-    embedPage.openEmbedPage(url);
-    store.isLibraryShown = false;
+    if (openMaterialSite(path)) store.isLibraryShown = false;
   }
 
   async function importCustomMaterial(): Promise<void> {
