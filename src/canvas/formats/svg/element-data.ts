@@ -52,23 +52,14 @@ export interface SvgSource {
 export function collectSvgSource(canvas: QCanvas, options: SvgExportOptions): SvgSource {
   if (options.autoEndEditMode) canvas.finishCurMode();
   const { viewport } = canvas;
-  let objects = [...canvas.getViewportDisplayObjects(options.query ?? options.objs)];
-  if (options.excludeHidden) objects = objects.filter(({ visible }) => visible);
-  if (options.sortByZOrder) objects.sort((one, other) => one.zOrder - other.zOrder);
-
+  const objects = chooseElements(canvas, options);
   const { box = 'content', ...frameOptions } = options.frame ?? {};
-  const content = new Rectangle();
-  if (typeof box === 'object') content.copyFrom(box);
-  else if (box === 'viewport')
-    content.copyFrom({ x: 0, y: 0, width: viewport.worldWidth, height: viewport.worldHeight });
-  else {
-    const shown = options.hidesHidden ? objects.filter(({ visible }) => visible) : objects;
-    const framed = shown.length ? shown : objects;
-    content.copyFrom(calcObjsBounds(framed, { withStroke: true, relativeObj: viewport }).getRectangle());
-  }
-  content.width = Math.max(1, content.width);
-  content.height = Math.max(1, content.height);
-
+  const framed = options.hidesHidden ? objects.filter(({ visible }) => visible) : objects;
+  const content = boxOfFrame(box, framed.length ? framed : objects, viewport);
+  const isSeen = (object: SceneElement) => {
+    const bounds = calcObjsBounds([object], { withStroke: true, relativeObj: viewport });
+    return bounds.isEmpty() || content.intersects(bounds.getRectangle());
+  };
   const defs: SvgNode[] = [];
   const dataOptions: SvgDataOptions = {
     relativeObj: viewport,
@@ -76,13 +67,28 @@ export function collectSvgSource(canvas: QCanvas, options: SvgExportOptions): Sv
     isPixelUnit: options.unit === 'px',
     ...options.getDataOptions,
   };
-  if (box !== 'content') {
-    objects = objects.filter(object => {
-      const bounds = calcObjsBounds([object], { withStroke: true, relativeObj: viewport });
-      return bounds.isEmpty() || content.intersects(bounds.getRectangle());
-    });
-  }
-  return { frame: createSvgFrame(content, frameOptions), defs, elements: createElementData(objects, dataOptions) };
+  const elements = createElementData(box === 'content' ? objects : objects.filter(isSeen), dataOptions);
+  return { frame: createSvgFrame(content, frameOptions), defs, elements };
+}
+
+function chooseElements(canvas: QCanvas, options: SvgExportOptions): SceneElement[] {
+  const all = [...canvas.getViewportDisplayObjects(options.query ?? options.objs)];
+  const objects = options.excludeHidden ? all.filter(({ visible }) => visible) : all;
+  return options.sortByZOrder ? objects.sort((one, other) => one.zOrder - other.zOrder) : objects;
+}
+
+function boxOfFrame(
+  box: string | RectangleLike,
+  objects: readonly SceneElement[],
+  viewport: QCanvas['viewport'],
+): Rectangle {
+  const content = new Rectangle(0, 0, viewport.worldWidth, viewport.worldHeight);
+  if (typeof box === 'object') content.copyFrom(box);
+  else if (box !== 'viewport')
+    content.copyFrom(calcObjsBounds(objects, { withStroke: true, relativeObj: viewport }).getRectangle());
+  content.width = Math.max(1, content.width);
+  content.height = Math.max(1, content.height);
+  return content;
 }
 
 function* createElementData(objects: readonly SceneElement[], options: SvgDataOptions): Generator<ElementData> {

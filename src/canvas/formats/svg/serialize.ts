@@ -25,3 +25,6 @@ export function serializeSvg(content: SvgContent): string {
   }
   return `<${tag}${attributes}>${serializeSvg(children)}</${tag}>`;
 }
+
+export const childNodes = ({ children }: SvgNode) =>
+  [children ?? []].flat().filter((child): child is SvgNode => typeof child === 'object');
