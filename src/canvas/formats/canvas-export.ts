@@ -8,7 +8,7 @@ import type { ElementRecord } from '../model/record';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import { warnOfRepeatedCall } from './call-interval';
 import { ElementCopies } from './element-picture';
-import { getElementPathString, type PathStringOptions } from './offscreen';
+import { getElementPathString, type PathStringOptions } from './element-path-string';
 
 export interface CanvasDataOptions {
   vectorScaleNum?: number;

@@ -1,17 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { PathElement } from '../model/path-element';
-import { SceneNode } from '../scene';
-import { getElementPathString, renderOffscreen } from './offscreen';
+import type { SceneNode } from '../scene';
+import { renderOffscreen } from './offscreen';
 
 const box = (x: number, y: number, size: number, record = {}) =>
   new PathElement(null, { dPath: `M0 0H${size}V${size}H0Z`, x, y, ...record });
-
-it('writes the outline where the reference sees it', () => {
-  const viewport = new SceneNode();
-  const curve = viewport.addChild(new PathElement(null, { dPath: 'M0 0A5 5 0 0 1 10 0', x: 5 }));
-  expect(getElementPathString(curve, viewport, { keepCurve: true })).toBe('M5,0A5,5 0,0,1 15,0');
-  expect(getElementPathString(curve, viewport, { fractionPrecision: 2 })).toMatch(/^M5, 0(L[-\d.]+, [-\d.]+)+L15, 0$/);
-});
 
 it('draws one element alone, no larger than allowed and never empty', () => {
   const pixels = { getContext: () => ({ getImageData: () => 'pixels' }) } as unknown as HTMLCanvasElement;

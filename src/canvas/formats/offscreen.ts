@@ -1,6 +1,4 @@
-import { exactCurves } from '@/geometry/curve-settings';
-import { pointsToPathString } from '@/geometry/path-operations';
-import type { PointLike } from '@/geometry/point';
+import { transformRect } from '@/geometry/points-and-rects';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { fitSizeTo } from '@/geometry/sizes';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -8,40 +6,6 @@ import type { ExtractOptions } from '../contracts';
 import type { CanvasElement } from '../model/element';
 import { getMatrixWithin } from '../model/element-transform';
 import type { SceneNode } from '../scene';
-
-export interface PathStringOptions {
-  /** Curves and arcs stay; else they become points. */
-  keepCurve?: boolean;
-  fractionPrecision?: number;
-  optimizePathInterpolation?: boolean;
-}
-
-interface RealPointSource {
-  toRealPathString?(reference: SceneNode | null | undefined, options: PathStringOptions): string;
-  getRealPoints?(container?: SceneNode | null): PointLike[][];
-}
-
-/** An element's outline as path text in the coordinates of another node. */
-export function getElementPathString(
-  element: CanvasElement,
-  reference?: SceneNode | null,
-  options: PathStringOptions = {},
-): string {
-  const { keepCurve = false, fractionPrecision, optimizePathInterpolation = false } = options;
-  const source = element as RealPointSource;
-  if (!keepCurve && source.toRealPathString) return source.toRealPathString(reference, options);
-  const ownPath = () =>
-    element.toPathData({ unArc: false }).clone().transform(getMatrixWithin(element, reference), { fractionPrecision });
-  if (keepCurve) return ownPath().toString();
-  // Flattened where it lies: large elements get as many points as their size asks for.
-  const interpolated = optimizePathInterpolation ? ownPath().convertToLines(exactCurves()).toString() : '';
-  if (interpolated) return interpolated;
-  const points = source.getRealPoints?.(reference);
-  if (!points) return ownPath().convertToLines(exactCurves()).toString();
-  return pointsToPathString(points, 1, element.isClosePath, 0, 0, fractionPrecision);
-}
-
-// ---- pixels
 
 export interface OffscreenOptions {
   scale?: number;
@@ -95,21 +59,8 @@ export function renderOffscreen(
   }
 }
 
-function getBoxWithin(node: SceneNode, container: SceneNode): Rectangle {
-  const { left, top, right, bottom } = node.getLocalBounds();
-  const matrix = getMatrixWithin(node, container);
-  const xs: number[] = [];
-  const ys: number[] = [];
-  for (const x of [left, right]) {
-    for (const y of [top, bottom]) {
-      const corner = matrix.apply({ x, y });
-      xs.push(corner.x);
-      ys.push(corner.y);
-    }
-  }
-  const [x, y] = [Math.min(...xs), Math.min(...ys)];
-  return new Rectangle(x, y, Math.max(...xs) - x, Math.max(...ys) - y);
-}
+const getBoxWithin = (node: SceneNode, container: SceneNode): Rectangle =>
+  transformRect(node.getLocalBounds(), getMatrixWithin(node, container));
 
 function getStrokeBox(element: CanvasElement): Rectangle {
   if (element.isPrintView) element._renderStrokeDisplay();

@@ -22,7 +22,7 @@ import {
   VIEW_ACTION,
   ZOOM_ACTION,
 } from '../enums';
-import { getElementPathString } from '../formats/offscreen';
+import { getElementPathString } from '../formats/element-path-string';
 import { checkElementRecords } from '../model/check-record';
 import { ListMultiMap } from '../model/multi-map';
 import { hitCurveOnDisplays } from '../model/segment-hits';

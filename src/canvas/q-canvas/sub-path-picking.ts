@@ -3,7 +3,7 @@ import { distanceToPolylines } from '@/geometry/polylines';
 import { rectCorners } from '@/geometry/points-and-rects';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
-import { getElementPathString } from '../formats/offscreen';
+import { getElementPathString } from '../formats/element-path-string';
 import { toPath, type OutlinePathOptions } from '../formats/svg/outline-path';
 import { getMatrixWithin } from '../model/element-transform';
 import type { ElementQuery } from './display-layer';
