@@ -1,8 +1,6 @@
-import { Bounds } from '@/geometry/bounds';
-import { isClosedContour, NODE_TOLERANCE } from '@/geometry/closed';
 import { PathData } from '@/geometry/path-data';
-import { polygonArea } from '@/geometry/points-and-rects';
 import { deepCopy } from './deep-copy';
+import { followRings, ringsOf, type Ring } from './outline-rings';
 
 /** What a machine notes on single closed outlines of an element, such as lead lines: `ring` says on which of them. */
 interface OutlineNote {
@@ -10,77 +8,8 @@ interface OutlineNote {
 }
 type CustomData = Record<string, unknown> | undefined;
 
-/** Left, top, right, bottom, and the side of a square as large as its area. */
-type Measures = readonly [number, number, number, number, number];
-
-/** Millimetres by which an outline that nobody has touched may seem to differ. */
-const SAME = 0.02;
-
 const isNotes = (value: unknown): value is OutlineNote[] =>
   Array.isArray(value) && value.length > 0 && value.every(note => Number.isInteger((note as OutlineNote)?.ring));
-
-function measure(points: ArrayLike<number>): Measures {
-  const box = new Bounds();
-  for (let at = 0; at < points.length; at += 2) box.add(points[at], points[at + 1]);
-  return [box.minX, box.minY, box.maxX, box.maxY, Math.sqrt(polygonArea(points))];
-}
-
-/** A line there and back is no outline. */
-function hasCorners(points: ArrayLike<number>): boolean {
-  let corners = 0;
-  for (let at = 0; at < points.length && corners < 3; at += 2) {
-    const next = (at + 2) % points.length;
-    if (Math.hypot(points[next] - points[at], points[next + 1] - points[at + 1]) >= NODE_TOLERANCE) corners++;
-  }
-  return corners > 2;
-}
-
-/** The closed outlines, in their order. */
-function ringsOf(path: PathData): Measures[] {
-  return [...path.iterateContoursAsPathData()].flatMap(contour => {
-    const points = contour.getPoints();
-    const isClosed = contour.commands.at(-1)?.type === 'Z' || isClosedContour(points);
-    return isClosed && hasCorners(points) ? [measure(points)] : [];
-  });
-}
-
-const distanceOf = (one: Measures, other: Measures) =>
-  one.reduce((sum, value, i) => sum + Math.abs(value - other[i]), 0);
-const isSame = (one: Measures, other: Measures) => one.every((value, i) => Math.abs(value - other[i]) < SAME);
-const meet = (one: Measures, other: Measures) =>
-  one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];
-const isAsLarge = (one: Measures, other: Measures) =>
-  Math.abs(one[2] - one[0] - other[2] + other[0]) < SAME && Math.abs(one[3] - one[1] - other[3] + other[1]) < SAME;
-
-/** Where each outline has gone: those that nobody has touched first, then what has been reshaped or moved. */
-function followRings(before: readonly Measures[], after: readonly Measures[]): Map<number, number> {
-  const found = new Map<number, number>();
-  const free = new Set(after.keys());
-  const take = (ring: number, to: number) => {
-    found.set(ring, to);
-    free.delete(to);
-  };
-  before.forEach((own, ring) => {
-    for (const to of free) if (isSame(own, after[to])) return take(ring, to);
-  });
-  const findNearest = (ring: number) => {
-    let nearest: { ring: number; to: number; distance: number } | undefined;
-    for (const to of free) {
-      if (!meet(before[ring], after[to]) && !isAsLarge(before[ring], after[to])) continue;
-      const distance = distanceOf(before[ring], after[to]);
-      if (!nearest || distance < nearest.distance) nearest = { ring, to, distance };
-    }
-    return nearest ?? [];
-  };
-  // A list of all pairs would be too long for a sheet with thousands of holes. Whose place is taken looks for another one.
-  for (let lost = [...before.keys()]; lost.length;) {
-    const pairs = lost.filter(ring => !found.has(ring)).flatMap(findNearest);
-    for (const { ring, to } of pairs.sort((one, other) => one.distance - other.distance))
-      if (free.has(to)) take(ring, to);
-    lost = pairs.map(({ ring }) => ring);
-  }
-  return found;
-}
 
 const notesOf = (customData: CustomData) =>
   Object.entries(customData ?? {}).filter((entry): entry is [string, OutlineNote[]] => isNotes(entry[1]));
@@ -95,7 +24,7 @@ const renumber = (notes: readonly OutlineNote[], find: (ring: number) => number 
 export interface NotedPath {
   customData: CustomData;
   /** Each outline as it was last seen, only where something is noted. */
-  outlines?: readonly Measures[];
+  outlines?: readonly Ring[];
 }
 
 export const rememberNotes = (customData: CustomData, path: () => PathData): NotedPath => ({
