@@ -3,6 +3,8 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import type { SceneInteraction } from '../scene';
 import type { SceneElement } from './element';
 
+export type { BoundsLike } from '@/geometry/points-and-rects';
+
 export interface Sides {
   top: number;
   right: number;
@@ -53,11 +55,4 @@ export interface InteractiveElementOptions {
   excludeHidden?: boolean;
   excludeLock?: boolean;
   excludeNoVisiblePainted?: boolean;
-}
-
-export interface BoundsLike {
-  minX: number;
-  minY: number;
-  maxX: number;
-  maxY: number;
 }

@@ -5,7 +5,7 @@ import type { Rectangle } from '@/geometry/rectangle';
 import { addRectToBounds } from '@/geometry/points-and-rects';
 import type { SceneNode } from '../scene';
 import type { CanvasElement } from './element';
-import { getVisualBounds } from './masks';
+import { getVisualBounds } from './masked-picture';
 
 export interface ObjectBoundsOptions {
   /** Accepted; transforms are always up to date. */

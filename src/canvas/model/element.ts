@@ -25,7 +25,7 @@ import {
   type DecomposedTransform,
 } from './element-transform';
 import type { QGraphic } from './graphic';
-import { getVisualBounds } from './masks';
+import { getVisualBounds } from './masked-picture';
 import type { DisplayStyle, ElementRecord, PaintRecord } from './record';
 import { buildStrokeDisplay, buildStrokeMask } from './stroke-display';
 import { getElementSvgWriter, type SvgDataOptions, type SvgNode } from './svg-hooks';

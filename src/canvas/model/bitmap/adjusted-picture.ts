@@ -3,7 +3,7 @@ import { Picture, SpriteNode } from '../../scene';
 import { deepCopy, isPlainRecord, mergeDeep } from '../deep-copy';
 import { ElementOf, type ElementRecord } from '../element';
 import { getImageSize, imageToDataURL, limitImage } from '../images';
-import { getTextureResourceScale } from '../masks';
+import { getTextureResourceScale } from '../masked-picture';
 import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
 import { Adjusting } from './adjusting';
 import { createPicture, isHeavy, toBitmap, type LoadedPicture } from './decoding';

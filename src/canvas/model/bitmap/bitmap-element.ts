@@ -15,19 +15,18 @@ import type { ElementConfig, QGraphic } from '../graphic';
 import { getImageSize } from '../images';
 import { createDisplayByType } from '../kinds';
 import {
-  applyMaskRecord,
-  getMaskObject,
   getTextureResourceScale,
   getVisualBounds,
   measureMaskedContent,
   renderMaskedImageData,
-} from '../masks';
+} from '../masked-picture';
+import { applyMaskRecord, getMaskObject } from '../masks';
+import { isDescendantOf } from '../node-tree';
 import type { PathElement } from '../path-element';
 import { RectElement } from '../shapes';
 import { imageToSurface, pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
 import { placeInFrame } from '../svg-import/image-frame';
-import { isDescendantOf } from '../svg-import/node-tree';
 import { AdjustedPicture } from './adjusted-picture';
 import { CanvasPicture } from './canvas-picture';
 import { createPicture, decodeAhead } from './decoding';

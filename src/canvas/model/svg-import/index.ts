@@ -1,6 +1,6 @@
 export * from './colour-util';
 export * from './gradients';
-export * from './node-tree';
+export * from '../node-tree';
 export * from './preload-fonts';
 export * from './svg-attributes';
 export * from './svg-paint';

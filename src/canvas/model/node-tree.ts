@@ -1,4 +1,4 @@
-import type { SceneNode } from '../../scene';
+import type { SceneNode } from '../scene';
 
 /** The node itself or its nearest ancestor that is the target, or passes the test. */
 export function findAncestor(
