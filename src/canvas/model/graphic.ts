@@ -30,6 +30,7 @@ import {
   type GradientTexture,
 } from './gradient';
 import { PolygonArea } from './polygon-area';
+import type { PaintRecord } from './record';
 import { getShapePoints } from './shape-points';
 import { HOVER_LINE, hasStrokeMask, styleStrokeLine } from './stroke-line';
 
@@ -44,6 +45,11 @@ export interface ElementConfig {
 }
 
 const WHITE = 0xffffff;
+const PLAIN = { color: WHITE, alpha: 1 };
+
+/** Gradients bring their own colours. */
+const tintOf = (paint: PaintRecord | undefined) => (isGradientPaint(paint) ? WHITE : (paint?.color ?? 0));
+const tintAlphaOf = (paint: PaintRecord) => (isGradientPaint(paint) ? 1 : (paint.alpha ?? 1));
 
 /**
  * The base of every element that draws shapes. In the laser view it is outlined, and filled on demand, in its layer's
@@ -188,66 +194,65 @@ export class QGraphic extends ElementOf(GraphicsNode) {
       return;
     }
     const { fill, stroke } = this.displayStyle ?? {};
-    const fillIsGradient = isGradientPaint(fill);
-    this.fillTint = fillIsGradient ? WHITE : (fill?.color ?? 0);
-    this.fillTintAlpha = !fill?.visible ? 0 : fillIsGradient ? 1 : (fill.alpha ?? 1);
+    this.fillTint = tintOf(fill);
+    this.fillTintAlpha = fill?.visible ? tintAlphaOf(fill) : 0;
     if (this.useStrokeDisplay) {
       this.lineTintAlpha = 0;
       return;
     }
-    const strokeIsGradient = isGradientPaint(stroke);
-    if (this.isHighlight) this.lineTint = this.config.hoverColor ?? 0;
-    else this.lineTint = strokeIsGradient ? WHITE : (stroke?.color ?? 0);
-    const isDrawn = !!stroke?.visible && (stroke.width ?? 0) > 0;
-    this.lineTintAlpha = !isDrawn ? 0 : strokeIsGradient ? 1 : (stroke.alpha ?? 1);
+    this.lineTint = this.isHighlight ? (this.config.hoverColor ?? 0) : tintOf(stroke);
+    this.lineTintAlpha = stroke?.visible && (stroke.width ?? 0) > 0 ? tintAlphaOf(stroke) : 0;
   }
 
   /** Brings the styles of the drawn shapes up to date; how they are built changes only when it has to. */
   reDraw(): void {
-    const { graphicsData, isStrokeDisplay } = this;
-    const [first, second] = graphicsData;
-    let stale = !this.isRedrawed;
     const fillType = this.displayStyle?.fill?.paintType;
-    if (this.lastFillType && fillType && this.lastFillType !== fillType) stale = true;
+    const hasOtherPaint = Boolean(this.lastFillType && fillType && this.lastFillType !== fillType);
+    const isChanged = this.isStrokeDisplay ? this.#styleStroke() : this.#styleShapes();
+    if (this.isRedrawed && !hasOtherPaint && !isChanged) return;
+    this.invalidateStyles();
+    this.isRedrawed = true;
+  }
 
-    const fillVisible = this.isPrintView || this.enableFill;
-    const gradient =
-      this.isPrintView && !isStrokeDisplay && showsGradient(this.displayStyle?.fill)
-        ? this.getFillGradientTexture()
-        : undefined;
-    for (const { fillStyle, lineStyle } of isStrokeDisplay ? graphicsData.slice(0, 1) : graphicsData) {
-      if (gradient || fillStyle.texture) stale = true;
-      if (fillStyle.visible !== (fillVisible && !isStrokeDisplay)) stale = true;
-      fillStyle.texture = gradient?.texture ?? null;
-      fillStyle.matrix = gradient?.matrix.clone().invert() ?? null;
-      fillStyle.color = WHITE;
-      fillStyle.alpha = 1;
-      fillStyle.visible = fillVisible && !isStrokeDisplay;
-      if (!lineStyle.native || !lineStyle.visible) stale = true;
-      Object.assign(lineStyle, { color: WHITE, alpha: 1, native: true, width: 1, visible: true });
+  /** Area and outline of all shapes. Whether something about how they are built has changed. */
+  #styleShapes(): boolean {
+    const { graphicsData, isPrintView } = this;
+    const visible = isPrintView || this.enableFill;
+    const hasGradient = isPrintView && showsGradient(this.displayStyle?.fill);
+    const gradient = hasGradient ? this.getFillGradientTexture() : undefined;
+    let isChanged = false;
+    for (const { fillStyle, lineStyle } of graphicsData) {
+      isChanged ||= Boolean(gradient || fillStyle.texture) || fillStyle.visible !== visible;
+      isChanged ||= !lineStyle.native || !lineStyle.visible;
+      const [texture, matrix] = gradient ? [gradient.texture, gradient.matrix.clone().invert()] : [null, null];
+      Object.assign(fillStyle, { ...PLAIN, texture, matrix, visible });
+      Object.assign(lineStyle, { ...PLAIN, native: true, width: 1, visible: true });
     }
+    const [first, second] = graphicsData;
+    if (second && second.shape === first.shape) second.lineStyle.visible = false;
+    this.pathGraphicsData = first;
+    return isChanged;
+  }
 
-    if (isStrokeDisplay && first) {
-      const { stroke } = this.displayStyle ?? {};
-      styleStrokeLine(first.lineStyle, this, showsGradient(stroke) ? this.getStrokeGradientTexture() : undefined);
-      stale = true;
-      // The second entry draws the same shape once more: the outline that shows when the pointer is over it.
-      if (!second)
-        graphicsData.push({
-          shape: first.shape,
-          fillStyle: { ...first.fillStyle, visible: false },
-          lineStyle: { ...HOVER_LINE },
-        });
-      graphicsData[1].lineStyle.visible = true;
-      this.pathGraphicsData = graphicsData[1];
-    } else {
-      if (second && second.shape === first.shape) second.lineStyle.visible = false;
-      this.pathGraphicsData = first;
-    }
-    if (stale) {
-      this.invalidateStyles();
-      this.isRedrawed = true;
-    }
+  /** The stroke of the first shape, as wide as it is. */
+  #styleStroke(): boolean {
+    const [first, second] = this.graphicsData;
+    this.pathGraphicsData = undefined;
+    if (!first) return false;
+    Object.assign(first.fillStyle, { ...PLAIN, texture: null, matrix: null, visible: false });
+    Object.assign(first.lineStyle, { ...PLAIN, visible: true });
+    const hasGradient = showsGradient(this.displayStyle?.stroke);
+    styleStrokeLine(first.lineStyle, this, hasGradient ? this.getStrokeGradientTexture() : undefined);
+    // The second entry draws the same shape once more: the outline that shows when the pointer is over it.
+    if (!second)
+      this.graphicsData.push({
+        shape: first.shape,
+        fillStyle: { ...first.fillStyle, visible: false },
+        lineStyle: { ...HOVER_LINE },
+      });
+    this.pathGraphicsData = this.graphicsData[1];
+    this.pathGraphicsData.lineStyle.visible = true;
+    return true;
   }
 
   getFillGradientTexture(): GradientTexture | undefined {

@@ -60,78 +60,86 @@ const styleOf = (random: Random): ElementRecord => {
   ])();
 };
 
+/** What a user may do with the selected texts. */
+const actionsOn = (canvas: QCanvas, random: Random): Record<string, () => unknown> => {
+  const type = () => canvas.selected.length === 1 && canvas.updateSelectedAttributes({ text: random.pick(TEXTS) });
+  return {
+    type,
+    style: () => {
+      const textsFixupAnchor = random.chance() ? canvas.selected.map(({ id }) => id) : undefined;
+      canvas.updateSelectedAttributes({ style: styleOf(random), ...(textsFixupAnchor && { textsFixupAnchor }) });
+    },
+    // Other signs stand for letters until their font has come.
+    typeBeforeFont: () => {
+      const { measureText } = TextGlyphs;
+      TextGlyphs.measureText = request => {
+        const set = measureText(request);
+        return { ...set, glyphData: mapValues(set.glyphData, glyph => ({ ...glyph, dPath: 'M0 0L9 0L9 9Z' })) };
+      };
+      type();
+      TextGlyphs.measureText = measureText;
+      const [text] = canvas.selected as unknown as ElementRecord[];
+      if (text?.type === 'TEXT') text.parseJSON({ text: text.text });
+    },
+    flip: () => canvas.flipSelected(random.pick([{ flipX: true }, { flipY: true }])),
+    size: () => canvas.updateSelectedAttributes({ [random.pick(['width', 'height'])]: random.between(10, 150) }),
+    turn: () => canvas.updateSelectedAttributes({ angle: random.between(-180, 180) }),
+    move: () => canvas.updateSelectedAttributes({ x: random.between(0, 100) }),
+    group: () => canvas.createGroup(),
+    select: () => canvas.selectSpecDisplays(random.pick([['a'], ['b'], ['a', 'b']])),
+    split: () => random.chance(0.2) && canvas.releaseText(),
+  };
+};
+
+const textOf = (id: string, random: Random): ElementRecord => ({
+  id,
+  type: 'TEXT',
+  text: random.pick(TEXTS),
+  x: random.between(20, 200),
+  y: random.between(20, 200),
+  layerTag: '#00befe',
+  layerColor: '#00befe',
+  style: { ...styleOf(random), ...styleOf(random) },
+});
+
+/** As a file holds it. */
+const throughText = <T>(data: T): T => JSON.parse(JSON.stringify(data));
+
+function reopen(canvas: QCanvas): QCanvas {
+  const reopened = createTestCanvas();
+  reopened.importCanvasProjectJSON(throughText(canvas.exportCanvasProjectJSON()));
+  return reopened;
+}
+
+/** The outlines of a copy of all elements, by the elements' own ids. */
+function outlinesOfCopy(canvas: QCanvas): ReturnType<typeof outlines> {
+  const other = createTestCanvas();
+  const copies = other.importCopyPasteData(throughText(canvas.getMultiDisplayJSON('all')));
+  const sources = new Map(copies.map(({ id, sourceId }) => [id, sourceId]));
+  return new Map([...outlines(other)].map(([id, points]) => [sources.get(id)!, points]));
+}
+
 it('has the same letters at the same place when it comes back', async () => {
   await inRandomRounds({ rounds: 12 }, async random => {
     const canvas = createTestCanvas();
-    const text = (id: string): ElementRecord => ({
-      id,
-      type: 'TEXT',
-      text: random.pick(TEXTS),
-      x: random.between(20, 200),
-      y: random.between(20, 200),
-      layerTag: '#00befe',
-      layerColor: '#00befe',
-      style: { ...styleOf(random), ...styleOf(random) },
-    });
-    canvas.importDisplayJSON([text('a'), text('b')], { createNewID: false });
-    const steps: string[] = [];
-    const actions: Record<string, () => unknown> = {
-      style: () => {
-        const style = styleOf(random);
-        canvas.updateSelectedAttributes({
-          style,
-          ...(random.chance() && { textsFixupAnchor: canvas.selected.map(({ id }) => id) }),
-        });
-      },
-      text: () => canvas.selected.length === 1 && canvas.updateSelectedAttributes({ text: random.pick(TEXTS) }),
-      // Other signs stand for letters until their font has come.
-      late: () => {
-        const { measureText } = TextGlyphs;
-        TextGlyphs.measureText = request => {
-          const set = measureText(request);
-          return { ...set, glyphData: mapValues(set.glyphData, glyph => ({ ...glyph, dPath: 'M0 0L9 0L9 9Z' })) };
-        };
-        actions.text();
-        TextGlyphs.measureText = measureText;
-        const [text] = canvas.selected as unknown as ElementRecord[];
-        if (text?.type === 'TEXT') text.parseJSON({ text: text.text });
-      },
-      flip: () => canvas.flipSelected(random.pick([{ flipX: true }, { flipY: true }])),
-      size: () => canvas.updateSelectedAttributes({ [random.pick(['width', 'height'])]: random.between(10, 150) }),
-      turn: () => canvas.updateSelectedAttributes({ angle: random.between(-180, 180) }),
-      move: () => canvas.updateSelectedAttributes({ x: random.between(0, 100) }),
-      group: () => canvas.createGroup(),
-      select: () => canvas.selectSpecDisplays(random.pick([['a'], ['b'], ['a', 'b']])),
-      split: () => random.chance(0.2) && canvas.releaseText(),
-    };
+    canvas.importDisplayJSON([textOf('a', random), textOf('b', random)], { createNewID: false });
     canvas.selectSpecDisplays(['a']);
+    const actions = actionsOn(canvas, random);
+    const countSteps = () => canvas.operationStack.undoStack.length;
+    const steps: string[] = [];
     const states = [outlines(canvas)];
-    const counts = [canvas.operationStack.undoStack.length];
+    let count = countSteps();
     for (let i = 0; i < 6; i++) {
       const name = random.pick(Object.keys(actions));
       steps.push(name);
       actions[name]();
       const shown = outlines(canvas);
-      if (canvas.operationStack.undoStack.length > counts.at(-1)!) {
-        states.push(shown);
-        counts.push(canvas.operationStack.undoStack.length);
-      }
-      const stored = JSON.parse(JSON.stringify(canvas.exportCanvasProjectJSON()));
-      const reopened = createTestCanvas();
-      reopened.importCanvasProjectJSON(stored);
+      if (countSteps() > count) states.push(shown);
+      count = Math.max(count, countSteps());
+      const reopened = reopen(canvas);
       compare(outlines(reopened), shown, `opened after ${steps.join()}`);
-      const again = createTestCanvas();
-      again.importCanvasProjectJSON(JSON.parse(JSON.stringify(reopened.exportCanvasProjectJSON())));
-      compare(outlines(again), shown, `opened twice after ${steps.join()}`);
-      const pasted = createTestCanvas();
-      const records = canvas.getMultiDisplayJSON('all');
-      const copies = pasted.importCopyPasteData(JSON.parse(JSON.stringify(records)));
-      const named = new Map(copies.map(({ id, sourceId }) => [id, sourceId]));
-      compare(
-        new Map([...outlines(pasted)].map(([id, points]) => [named.get(id)!, points])),
-        shown,
-        `pasted after ${steps.join()}`,
-      );
+      compare(outlines(reopen(reopened)), shown, `opened twice after ${steps.join()}`);
+      compare(outlinesOfCopy(canvas), shown, `pasted after ${steps.join()}`);
     }
     const last = states.length - 1;
     for (let i = last - 1; i >= 0; i--) {

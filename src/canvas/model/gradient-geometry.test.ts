@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { getGradientResolution, getLinearGradientAxis, getStopColor, spreadStops } from './gradient';
+import { getGradientResolution, getLinearGradientAxis, getStopColor, spreadStops } from './gradient-geometry';
 
 describe('gradient textures', () => {
   it.each([
