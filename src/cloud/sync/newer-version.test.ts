@@ -21,7 +21,7 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { rectangle } from '@/project/testing/open-editor';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import type { ImageTask } from '../ai/pictures/image-task-queue';
+import type { ImageTask } from '../ai/pictures/image-task';
 import { findKeptTasks, keepTask, settleTask } from '../ai/pictures/kept-tasks';
 import { handleVersionOutDateUpdate } from './open-cloud-project';
 import { firstUploadProject } from './first-upload';

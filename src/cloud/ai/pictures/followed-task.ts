@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue';
 import { createPromiseHandler } from '@/platform/async';
 import { getImageEnhanceProcessingStatus, type ImageTask as TaskState } from '@/platform/services/image-tasks';
 import { projectSource } from '@/recovery/project-source';
-import type { ImageTask, TaskOutcome } from './image-task-queue';
+import type { ImageTask, TaskOutcome } from './image-task';
 
 /** How the service names the ends of a task. */
 export const [DONE, FAILED] = [3, 4];

@@ -3,59 +3,19 @@ import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { cancelImageEnhance, imageEnhance, type ImageTask as TaskState } from '@/platform/services/image-tasks';
 import { useNetwork } from '@/platform/use-network';
-import { QCanvasManager } from '@/project/canvases/registry';
-import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
 import { commitTask, findLostTask, takeTask, type CommittedTask } from '../commit-task';
 import { useImagoraPanelStore } from '../panel-store';
 import { DONE, FAILED, FollowedTask } from './followed-task';
+import { originOf, pictureOf, type ImageTask, type NewImageTask, type TaskOutcome } from './image-task';
 import { forgetTask, keepTask, findKeptTasks } from './kept-tasks';
 import { whyNotDownloaded } from './result-picture';
+import { simulateProgress } from './simulate-progress';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
 
 /** The account has as many tasks as the service takes. */
 const SERVICE_FULL = 80110;
-
-/** A picture on its way through the AI service. */
-export interface ImageTask {
-  /** Known before the service has given the task its id. */
-  key: string;
-  taskId: string;
-  /** Whose it is: only with their login does the service tell of it. */
-  uid: string;
-  taskName: string;
-  /** Address of the picture as it was sent. */
-  thumbnail: string;
-  /** The same as a data address, where it is at hand. */
-  thumbnailBase64?: string;
-  aiFilterName?: string;
-  originDisplayId: string;
-  status: '' | 'prepare' | 'queued' | 'processing' | 'finished' | 'failed' | 'canceled';
-  /** Estimated seconds until its turn. */
-  waitTime?: number;
-  /** Percent. */
-  progress?: number;
-  /** The picture that the bitmap had when it was sent, in short. */
-  replaced?: string;
-  sourceCanvasId: string;
-  createTime: number;
-}
-export type NewImageTask = Pick<
-  ImageTask,
-  'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64' | 'aiFilterName'
->;
-
-/** A bitmap as it was sent: by the time its task begins, undo may have given it another picture. */
-export const originOf = (id: string) => ({ canvasId: QCanvasManager.canvas?.id ?? '', picture: pictureOf(id) });
-
-/**
- * A finished task's picture, or the key of the text that tells of its cancel. The task is kept until whoever gets the
- * picture has settled it.
- */
-export type TaskOutcome =
-  | { imageUrl: string; originDisplayId: string; sourceCanvasId: string; task: ImageTask; message?: undefined }
-  | { message: TextKey; imageUrl?: undefined };
 
 /** What sets the tasks of one AI tool apart. */
 interface TaskKind {
@@ -71,17 +31,6 @@ const INTERVAL = 2000;
 const LONGEST_AGE = 24 * 3600;
 /** Lost answers in a row that end a task. It is paid, so one alone doesn't, nor does a computer without a network. */
 const MOST_LOST_ANSWERS = 10;
-
-/** The service tells no percentage: it climbs below 99 for nine reports, and then waits. */
-export function simulateProgress(random = Math.random): () => number {
-  let [progress, reports] = [0, 0];
-  return () => {
-    reports++;
-    if (reports === 1) progress = Math.floor(40 * random());
-    else if (reports < 10) progress += Math.floor((random() * (98 - progress)) / (10 - reports)) + 1;
-    return (progress = Math.min(progress, 98));
-  };
-}
 
 /** Tasks of one AI tool: commits them, follows them and says how each ended. */
 export class ImageTaskQueue {
@@ -291,13 +240,6 @@ export class ImageTaskQueue {
     await Promise.allSettled([...this.#tasks.values()].map(({ beginning }) => beginning));
     await Promise.allSettled(this.queue.map(({ taskId }) => this.cancelTask(taskId)));
   }
-}
-
-/** So much of it that another one is told apart, and that can be kept with the task. */
-function pictureOf(id: string): string {
-  const { base64 = '' } = useBitmapCloudStore().getDisplayJSON(id, { texture: true }) ?? {};
-  const starts = [1, 2, 3].map(quarter => Math.floor((base64.length * quarter) / 4));
-  return [base64.length, ...starts.map(start => base64.slice(start, start + 20) as string)].join();
 }
 
 const refreshCredits = () =>

@@ -4,7 +4,7 @@ import { projectRevision } from '@/project/project-status';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { projectSource } from '@/recovery/project-source';
-import type { ImageTask } from './image-task-queue';
+import type { ImageTask } from './image-task';
 
 // Pictures are paid when they are begun. A page may end before they are there: the next one of the project goes on with
 // them. They are kept apart from the project's own data, which a newer version may replace.

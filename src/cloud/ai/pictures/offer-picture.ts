@@ -2,7 +2,7 @@ import { h } from 'vue';
 import { useMessageStore } from '@/platform/message-store';
 import MessageEnhanceContent from '@/project/components/message-enhance-content.vue';
 import { t, type TextKey } from '@/texts';
-import type { ImageTask } from './image-task-queue';
+import type { ImageTask } from './image-task';
 import { forgetTask, settleTask } from './kept-tasks';
 import { placePicture } from './result-picture';
 import { tell, tellFailure, whileLoading } from './task-messages';
