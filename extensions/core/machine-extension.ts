@@ -257,34 +257,41 @@ export class MachineExtension extends FollowedMachine {
       // From the press on: a long job is copied for minutes before it goes on its way.
       const job = await whileAwake(async () => {
         const brought = await bring();
-        if (!brought) return undefined;
-        if (!(await this.rowJobs.isFree(brought.task.id))) this.refuse('ext.rows.taken');
-        brought.measured = await this.bed.readMeasured(brought.task.manifest);
-        await this.framing.endOwn();
-        this.insistOnPlace(brought.measured);
-        await this.beforeStart(brought);
+        if (brought) await this.checkPlace(brought);
         return brought;
       });
-      if (!job) return;
-      const { id } = job.task;
-      sending.insist();
-      if (job === this.jobs.current) {
-        this.rowJobs.begin(id);
-        this.bed.begin(id, job.measured);
-        this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: id, time: 0 });
-      }
-      try {
-        await this.begin(id);
-      } finally {
-        // Also when nobody knows whether it has begun.
-        if (sending.isCalledOff) await this.withdraw(id);
-      }
+      if (job) await this.beginSent(job, sending);
     } finally {
       // One that was given up may end beside the next one.
       if (this.sending === sending) {
         this.sending = undefined;
         this.rowJobs.endSending();
       }
+    }
+  }
+
+  /** Whether the row, the machine and what lies in it are still free for the job that has arrived. */
+  private async checkPlace(job: Job): Promise<void> {
+    if (!(await this.rowJobs.isFree(job.task.id))) this.refuse('ext.rows.taken');
+    job.measured = await this.bed.readMeasured(job.task.manifest);
+    await this.framing.endOwn();
+    this.insistOnPlace(job.measured);
+    await this.beforeStart(job);
+  }
+
+  private async beginSent(job: Job, sending: JobSending): Promise<void> {
+    const { id } = job.task;
+    sending.insist();
+    if (job === this.jobs.current) {
+      this.rowJobs.begin(id);
+      this.bed.begin(id, job.measured);
+      this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: id, time: 0 });
+    }
+    try {
+      await this.begin(id);
+    } finally {
+      // Also when nobody knows whether it has begun.
+      if (sending.isCalledOff) await this.withdraw(id);
     }
   }
   protected withdraw(job: string): Promise<void> {
