@@ -14,7 +14,7 @@ it('registers the components of the kit, and nothing else of it', () => {
   const others = ['MODAL_TYPE', 'MODAL_FOOTER_TYPE', 'HEADER_TITLE_ALIGN', 'ModalApiInjectionKey', 'widgets'];
   for (const name of [...others, 'useKvxModal', 'useKvxDialog', 'createDiscreteModalApi'])
     expect(app.component(name), name).toBeUndefined();
-  expect(Object.keys(registry)).toHaveLength(61);
+  expect(Object.keys(registry), 'Packages rely on these names: none may go.').toHaveLength(61);
 });
 
 it('registers once in each application', () => {

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue';
 import { getPassport } from '@/cloud/account';
 import { checkLogin } from '@/platform/check-login';
 import { logger } from '@/platform/logger';
-import { getLearningStatusByApi, type LearningStatus } from '@/platform/services/user-service';
+import { getLearningStatusByApi } from '@/platform/services/user-service';
 import { addParamsToUrl, getUrlParamByKey } from '@/platform/url';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { safeVideoKeysMap } from '@/protocol/user';
@@ -39,8 +39,7 @@ export async function openPageFromOutside(url: string): Promise<void> {
   page.openEmbedPage(url);
   const kind = kinds.find(({ videoType }) => videoType === getUrlParamByKey(url, 'video-type'));
   const learned = await getLearningStatusByApi();
-  if (learned[(kind?.finishKey ?? 'isFinish') as keyof LearningStatus])
-    learnedNotice.value = (kind ?? safeVideoKeysMap.LASER).learnedMessageKey;
+  if (learned[kind?.finishKey ?? 'isFinish']) learnedNotice.value = (kind ?? safeVideoKeysMap.LASER).learnedMessageKey;
 }
 
 /** The training's page says that the user has seen all of it. */
@@ -56,8 +55,7 @@ export function finishTraining(machineType?: string): void {
 export async function rememberTrainings(): Promise<void> {
   try {
     const learned = await getLearningStatusByApi();
-    for (const { status, finishKey } of kinds)
-      localStorage.setItem(status, String(learned[finishKey as keyof LearningStatus]));
+    for (const { status, finishKey } of kinds) localStorage.setItem(status, String(learned[finishKey]));
   } catch (error) {
     logger.warn('=> trainings', error);
   }

@@ -1,6 +1,6 @@
 import { checkLogin } from '@/platform/check-login';
 import { logger } from '@/platform/logger';
-import { getLearningStatusByApi, type LearningStatus } from '@/platform/services/user-service';
+import { getLearningStatusByApi } from '@/platform/services/user-service';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { safeVideoKeysMap } from '@/protocol/user';
 import { HOME_TAB_KEY } from '@/protocol/view-events';
@@ -20,7 +20,7 @@ export async function goHome(machineType = 'LASER'): Promise<void> {
       return logger.info('=> no training without a login', error);
     }
     const learned = await getLearningStatusByApi().catch((error: unknown) => logger.warn('=> trainings', error));
-    isLearned = learned?.[finishKey as keyof LearningStatus] === true;
+    isLearned = learned?.[finishKey] === true;
   }
   void postMessageToAllView({ action: 'IsLearningComplete', [status]: isLearned });
   tabs.FullProjectView({ full: false });

@@ -1,11 +1,16 @@
 const SEPARATOR = '.';
 
 /** The place in a field where a decimal point was refused, and the digits that were typed behind it. */
-let refusedPoint: { field: HTMLInputElement; text: string; start: number; digits: string } | undefined;
+interface RefusedPoint {
+  field: HTMLInputElement;
+  text: string;
+  start: number;
+  digits: string;
+}
+let refusedPoint: RefusedPoint | undefined;
 
 /** Three of them are no decimals but thousands, as many languages write them. Whoever reads the field decides. */
-function showThousands(): void {
-  const { field, text, start, digits } = refusedPoint!;
+function showThousands({ field, text, start, digits }: RefusedPoint): void {
   if (digits.length < 3 || start < text.length || !/^[1-9]\d{0,2}$/.test(text)) return;
   field.setRangeText(SEPARATOR + digits, start, start, 'end');
   field.dispatchEvent(new InputEvent('input', { bubbles: true }));
@@ -21,11 +26,11 @@ export function useKeypress(event: KeyboardEvent, type?: string, digits?: number
   const candidate = text.slice(0, start) + event.key + text.slice(end);
 
   // What follows a refused point are decimals, too: 33.7 must not become 337.
-  const isStillThere = refusedPoint?.field === field && refusedPoint.text === text && refusedPoint.start === start;
-  if (isStillThere && /\d/.test(event.key)) {
+  const isAtPoint = refusedPoint?.field === field && refusedPoint.text === text && refusedPoint.start === start;
+  if (refusedPoint && isAtPoint && /\d/.test(event.key)) {
     event.preventDefault();
-    refusedPoint!.digits += event.key;
-    return showThousands();
+    refusedPoint.digits += event.key;
+    return showThousands(refusedPoint);
   }
   refusedPoint = undefined;
 

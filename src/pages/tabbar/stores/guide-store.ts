@@ -1,6 +1,6 @@
 import type { Driver } from 'driver.js';
 import { defineStore } from 'pinia';
-import { computed, nextTick, ref, shallowRef } from 'vue';
+import { computed, ref, shallowRef } from 'vue';
 import { delay } from '@/platform/async';
 import { version } from '@/platform/bridge';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
@@ -9,16 +9,9 @@ import { postMessageToAllView } from '@/platform/view-messages';
 import { t } from '@/texts';
 import { BATCH_STEPS, DEVICE_STEPS, HOME_STEPS, PROJECT_STEPS, type GuideStep } from '../guide/guide-steps';
 import type { TourOptions } from '../guide/tour';
+import { useGuidePlaces } from '../guide/use-guide-places';
 import { useTabsStore } from '../tabs/tabs-store';
 import { useSettingsStore } from './settings-store';
-
-/** Stands over a control of another page, so that the tour can point at it and the user can press it. */
-export interface GuidePlace {
-  id: string;
-  class?: string;
-  style?: Record<keyof Place, string>;
-  pictures?: string[];
-}
 
 /** What the user has finished. "home": they have been greeted; "project": and know their way in a project. */
 type GuideKind = 'home' | 'project';
@@ -26,24 +19,15 @@ type GuideKind = 'home' | 'project';
 /** "tour": the user is led, or will be as soon as a project is there; "batch": is shown how batch designs work. */
 type Stage = 'welcome' | 'tour' | 'batch';
 
-type Place = Record<'width' | 'height' | 'top' | 'left', number>;
-
-export interface PlaceQuestion {
-  element: string;
-  alias?: string;
-  offset?: { x: number; y: number };
-}
-
 const FINISHED = 'finishGuide';
-/** For the pages to say where their controls are. */
+/** In milliseconds, for the pages to say where their controls are. */
 const ANSWER_TIME = 200;
-const idOf = (selector: string) => selector.replace(/^#/, '');
 
 /** Leads a newcomer through the application: what runs, where it points, and what was finished. */
 export const useGuideStore = defineStore('guideStore', () => {
   const stage = ref<Stage>();
-  const elements = ref<GuidePlace[]>([]);
   const guide = shallowRef<Driver | null>(null);
+  const { elements, place, askForPlaces, updatePosition } = useGuidePlaces(() => guide.value?.refresh());
   /** The application was started with a file or a link: nobody is welcomed. */
   const ignoreWelcome = ref(false);
   /** Whether the user takes back projects of a crash, as soon as that is known. */
@@ -72,56 +56,23 @@ export const useGuideStore = defineStore('guideStore', () => {
 
   // ---- a tour over the controls of all pages
 
-  function askForPlaces(): void {
-    for (const { element, alias, offset, common } of steps) {
-      const payload = { element, alias, offset };
-      if (common) findOwnPlace(payload);
-      else void postMessageToAllView({ type: 'getElementPosition', payload });
-    }
-  }
-
-  function findOwnPlace(origin: PlaceQuestion): void {
-    const result = document.querySelector(origin.element)?.getBoundingClientRect();
-    if (result) updatePosition({ origin, result });
-  }
-
-  /** Projects in the background answer too: what isn't shown has no size. */
-  function updatePosition({ origin, result }: { origin: PlaceQuestion; result: Place }): void {
-    const { element, alias, offset = { x: 0, y: 0 } } = origin;
-    const place = elements.value.find(({ id }) => id === idOf(alias ?? element));
-    if (!place || !result?.width) return;
-    const { width, height, top, left } = result;
-    place.style = {
-      width: `${width}px`,
-      height: `${height}px`,
-      top: `${top + offset.y}px`,
-      left: `${left + offset.x}px`,
-    };
-    void nextTick(() => guide.value?.refresh());
-  }
-
   /** The window or a page in it has another size. */
   function restoreByResize(): void {
-    if (guide.value) askForPlaces();
+    if (guide.value) askForPlaces(steps);
   }
 
   async function setupGuide(wanted: GuideStep[], options: TourOptions): Promise<void> {
     guideDestroy();
     modalEnter();
     steps = wanted;
-    elements.value = wanted.map(({ element, alias, class: name, occupancyRender }) => ({
-      id: idOf(alias ?? element),
-      class: name,
-      pictures: occupancyRender,
-    }));
-    askForPlaces();
+    place(wanted);
     const [{ createTour }] = await Promise.all([import('../guide/tour'), delay(ANSWER_TIME)]);
     // Another guide, or the end of this one, may have come meanwhile.
     if (steps !== wanted) return;
     guide.value = createTour(wanted, options);
     guide.value.drive();
     // A panel that opened for the guide has its place by now.
-    askForPlaces();
+    askForPlaces(steps);
   }
 
   function guideDestroy(): void {
@@ -192,7 +143,7 @@ export const useGuideStore = defineStore('guideStore', () => {
       onNextClick: leave,
     });
     // The answer is the control itself, not the button below it.
-    document.getElementById(idOf(HOME_STEPS[0].element))?.focus();
+    document.querySelector<HTMLElement>(HOME_STEPS[0].element)?.focus();
   }
 
   function welcomeSkip(): void {
