@@ -137,26 +137,26 @@ it('draws the controls of a settings form and reports their changes', async () =
 });
 
 it('lets nobody use a control of a disabled settings form', async () => {
-  const options = [
-    { value: 'a', label: 'A' },
-    { value: 'b', label: 'B' },
-  ];
-  const attrs = { options, min: 0, max: 9, materialId: 1, supportOfficial: true };
-  const types = ['number', 'checkbox', 'button', 'radioGroup', 'switch', 'checkboxGroup', 'buttonGroup', 'tabs'];
-  const formData = [...types, 'qarroSelect', 'sliderGroup'].map(type => ({ id: type, type, label: type, attrs }));
-  const changed = vi.fn();
   const pressed = vi.fn();
-  formData.push({
-    id: 'own',
-    type: 'buttonGroup',
-    label: '',
-    attrs: { options: [{ id: 'x', attrs: { onClick: pressed } }] } as never,
-  });
+  const options = ['A', 'B'].map(value => ({ value, label: value, id: value, attrs: { onClick: pressed } }));
+  const attrs = { options, min: 0, max: 9, materialId: 1, supportOfficial: true };
+  const types = [
+    'number',
+    'checkbox',
+    'button',
+    'radioGroup',
+    'switch',
+    'checkboxGroup',
+    'buttonGroup',
+    'tabs',
+    'qarroSelect',
+    'sliderGroup',
+  ];
+  const formData = types.map(type => ({ id: type, type, label: type, attrs }));
+  const changed = vi.fn();
   const { root } = await mount(KvxForm, { formData, disabled: true, onFormChange: changed });
-  const parts = root.querySelectorAll<HTMLElement>(
-    'button, li, .n-checkbox, .n-switch, .n-tabs-tab, input[type=radio]',
-  );
-  for (const part of parts) part.click();
+  const controls = 'button, li, .n-checkbox, .n-switch, .n-tabs-tab, input[type=radio]';
+  for (const control of root.querySelectorAll<HTMLElement>(controls)) control.click();
   await vi.advanceTimersByTimeAsync(500);
   expect([changed.mock.calls, pressed.mock.calls]).toEqual([[], []]);
   expect([...root.querySelectorAll('input')].filter(input => !input.disabled)).toEqual([]);

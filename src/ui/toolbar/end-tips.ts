@@ -11,7 +11,8 @@ const controlAt = (target: EventTarget | null) => (target instanceof Element ? t
  */
 export function endTipsWithPress(): void {
   const { dataset } = document.documentElement;
-  let known: Element | null = null;
+  let pressed: Element | null = null;
+  /** Of the pointer. */
   let place = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
   const placeOf = ({ clientX, clientY }: MouseEvent) => `${clientX} ${clientY}`;
@@ -26,15 +27,16 @@ export function endTipsWithPress(): void {
     // Before a finger lets go there is no tip.
     if (!control || event.pointerType !== 'mouse' || control.closest('.n-tooltip')) return;
     clearTimeout(timer);
-    known = control;
+    pressed = control;
     place = placeOf(event);
     dataset.tips = 'none';
   });
   listen('mouseover', event => {
-    if (!known) return;
-    if (placeOf(event) === place) known = controlAt(event.target) ?? known;
-    else if (!known.contains(event.target as Node)) {
-      known = null;
+    if (!pressed) return;
+    // What has come up in the place of the pressed control stands for it.
+    if (placeOf(event) === place) pressed = controlAt(event.target) ?? pressed;
+    else if (!pressed.contains(event.target as Node)) {
+      pressed = null;
       timer = setTimeout(() => delete dataset.tips, FADE_TIME);
     }
   });

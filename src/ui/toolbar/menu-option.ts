@@ -1,6 +1,7 @@
 import { NTooltip } from 'naive-ui';
 import { cloneVNode, Fragment, h, isVNode } from 'vue';
 import type { VNode } from 'vue';
+import { compareFully } from '../compare-fully';
 import { SvgIcon } from '../icons';
 import type { MenuOption } from './types';
 
@@ -12,11 +13,6 @@ function unwrap(node: VNode | undefined): VNode | undefined {
   let inner = node;
   while (inner?.type === Fragment && childrenOf(inner).length === 1) inner = childrenOf(inner)[0];
   return inner;
-}
-
-/** Has the node compared child by child: its list of dynamic parts no longer tells what changes. */
-function compareFully(node: VNode): void {
-  (node as VNode & { dynamicChildren: VNode[] | null }).dynamicChildren = null;
 }
 
 /** Replaces the part of a menu entry (prefix, label, suffix) at `index` by what `draw` makes of it. */
