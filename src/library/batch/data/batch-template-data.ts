@@ -1,27 +1,19 @@
 import { cloneDeep, isEqual } from 'lodash-es';
-import { computed, shallowReactive, shallowRef } from 'vue';
-import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { withMasks } from '@/canvas/model/record';
+import { shallowReactive, shallowRef } from 'vue';
 import { logger } from '@/platform/logger';
 import { useProjectStore } from '@/project/stores/project-store';
-import { QCanvasManager } from '@/project/canvases/registry';
 import { markProjectChanged } from '@/project/project-status';
 import { noteChange } from '@/project/stores/editor/pending-changes';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
-import { TableHistory } from './table-history';
+import { BatchVariables } from './batch-variables';
 import { Ledger } from './ledger';
-import { copyTable, exchangeCells, type BatchCell, type BatchTable, type BatchVariable } from './table';
+import { areTablesEqual, copyTable, exchangeCells, type BatchCell, type BatchTable, type BatchVariable } from './table';
+import { changeStates, NO_STATES, TableHistory } from './table-history';
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
   variables.map(({ id, name, type, attr }) => ({ id, name, type, attr }));
-/** Contents are never changed, so the same one is the same object. What the template shows itself is no change of the table. */
-const areTablesEqual = (one: BatchTable | null, other: BatchTable | null) => {
-  const exchangedIn = (table: BatchTable | null) =>
-    [...(table ?? [])].map(([id, { data }]) => [id, data.map(cell => (cell.isOwn ? cell.varID : cell))]);
-  return one === other || isEqual(exchangedIn(one), exchangedIn(other));
-};
 
 /** What files and recovery copies keep. */
 interface StoredState {
@@ -31,20 +23,10 @@ interface StoredState {
 }
 
 /** The variables of one canvas, the table that fills them, and how far the wizard has come with them. */
-export class BatchTemplateData {
-  /** `cachedVar`: all variables; `activeVar`: those whose element is on the canvas now. */
-  readonly varListModel = shallowReactive({ activeVar: [] as BatchVariable[], cachedVar: [] as BatchVariable[] });
+export class BatchTemplateData extends BatchVariables {
   readonly tableData = new TableHistory();
   /** As the wizard found them. */
-  beginData = {
-    cachedVar: [] as BatchVariable[],
-    cacheTableDataHistory: {
-      undoStack: [] as readonly BatchTable[],
-      redoStack: [] as readonly BatchTable[],
-      currentTableData: new Map() as BatchTable,
-      initData: null as BatchTable | null,
-    },
-  };
+  beginData = { cachedVar: [] as BatchVariable[], table: NO_STATES };
   /** As the project's file has them. */
   projectBeginData: StoredState = { cachedVar: [], cacheTableData: null, pieces: [] };
 
@@ -52,99 +34,6 @@ export class BatchTemplateData {
   lastStep: TABS = TABS.STEP_ONE;
   /** What the last step has chosen, for the next time. */
   readonly stepTreeData = shallowReactive({ ...defaultStepTreeData });
-  /** The template: the canvas as the wizard has read it last. */
-  canvasData?: CanvasRecord;
-  /** Its elements on the wizard's canvas. */
-  importDisplayIds: string[] = [];
-
-  constructor(readonly canvasId: string) {}
-
-  // ---- variables
-
-  get varList(): BatchVariable[] {
-    return this.varListModel.activeVar;
-  }
-
-  getVarListWithDisplay() {
-    return this.varList.map(variable => ({
-      ...variable,
-      display: this.canvasData?.displays.find(({ id }) => id === variable.id),
-    }));
-  }
-
-  addVar(variable: BatchVariable): void {
-    if (this.#add(variable)) this.updateProjectTabChanged();
-  }
-
-  /** The wizard's own idea: as long as the user does nothing with it, nothing has changed. */
-  proposeVar(variable: BatchVariable): void {
-    const isUntouched = !this.checkIsChange();
-    if (!this.#add(variable)) return;
-    if (isUntouched) this.#proposed = this.varListModel.cachedVar;
-    else this.updateProjectTabChanged();
-  }
-  #proposed: readonly BatchVariable[] | undefined;
-
-  #add(variable: BatchVariable): boolean {
-    const { activeVar, cachedVar } = this.varListModel;
-    if (activeVar.some(({ id }) => id === variable.id)) return false;
-    this.varListModel.activeVar = [...activeVar, variable];
-    this.varListModel.cachedVar = [...cachedVar.filter(({ id }) => id !== variable.id), variable];
-    return true;
-  }
-
-  removeVars(ids: readonly string[]): void {
-    const stays = ({ id }: BatchVariable) => !ids.includes(id);
-    this.varListModel.activeVar = this.varListModel.activeVar.filter(stays);
-    this.varListModel.cachedVar = this.varListModel.cachedVar.filter(stays);
-    this.updateProjectTabChanged();
-  }
-
-  updateVar(id: string, fields: Partial<BatchVariable>): void {
-    this.fillVar(id, fields);
-    this.updateProjectTabChanged();
-  }
-
-  /** What the canvas tells of a variable is no change of it. */
-  fillVar(id: string, fields: Partial<BatchVariable>): void {
-    this.#replaceVariables(variable => (variable.id === id ? { ...variable, ...fields } : variable));
-  }
-
-  #replaceVariables(change: (variable: BatchVariable) => BatchVariable): void {
-    const changed = new Map(this.varListModel.cachedVar.map(variable => [variable.id, change(variable)]));
-    this.varListModel.cachedVar = [...changed.values()];
-    this.varListModel.activeVar = this.varListModel.activeVar.map(({ id }) => changed.get(id)!);
-  }
-
-  /** Elements come and go; a variable waits for its own to come back. With `refresh`, as the canvas is now. */
-  syncVarListWithCanvas(refresh = false): void {
-    const active = this.#variablesOf((refresh && this.#elements()) || (this.canvasData?.displays ?? []));
-    if (active.length || this.varList.length) this.varListModel.activeVar = active;
-  }
-
-  /**
-   * Those that the project's file keeps. What masks a picture is an element again once it is released, and what can't be
-   * shown now, since its own picture is out of reach, may be one the next time.
-   */
-  get storedVariables(): BatchVariable[] {
-    const canvas = QCanvasManager.getCanvas(this.canvasId);
-    return canvas ? this.#variablesOf(withMasks(canvas.storedElements())) : this.varList;
-  }
-
-  /** Also what is being edited, which is no element until that ends. */
-  #elements(): { id?: string }[] | undefined {
-    const canvas = QCanvasManager.getCanvas(this.canvasId);
-    return canvas && [...canvas.getInteractiveElements(), ...canvas.editedElements()];
-  }
-  #variablesOf(elements: readonly { id?: string }[]): BatchVariable[] {
-    const ids = new Set(elements.map(({ id }) => id));
-    return this.varListModel.cachedVar.filter(({ id }) => ids.has(id));
-  }
-
-  /** Notes how the variables' elements lie on the wizard's canvas, before values take their places. */
-  notePlaces(attrOf: (id: string) => Record<string, any> | null): void {
-    this.#replaceVariables(variable => ({ ...variable, originAttr: attrOf(variable.id) }));
-  }
 
   // ---- the table
 
@@ -162,17 +51,15 @@ export class BatchTemplateData {
   get redoTableStack() {
     return this.tableData.redoStack;
   }
-  readonly #canUndo = computed(() => this.tableData.canUndo);
-  readonly #canRedo = computed(() => this.tableData.canRedo);
   get canUndo(): boolean {
-    return this.#canUndo.value;
+    return this.tableData.canUndo;
   }
   get canRedo(): boolean {
-    return this.#canRedo.value;
+    return this.tableData.canRedo;
   }
 
   initTableData(): void {
-    this.tableData.init();
+    this.tableData.states = NO_STATES;
   }
   setTableInitData(table: BatchTable | null): void {
     this.tableData.setInitData(table);
@@ -186,15 +73,9 @@ export class BatchTemplateData {
 
   /** Also in what the wizard has found: whoever leaves it as it was keeps what has come meanwhile. */
   replaceCells(exchange: (cell: BatchCell) => BatchCell): void {
-    this.tableData.replaceCells(exchange);
-    const { undoStack, redoStack, initData, currentTableData } = this.beginData.cacheTableDataHistory;
-    const replace = (table: BatchTable) => exchangeCells(table, exchange);
-    this.beginData.cacheTableDataHistory = {
-      undoStack: undoStack.map(replace),
-      redoStack: redoStack.map(replace),
-      initData: initData && replace(initData),
-      currentTableData: replace(currentTableData),
-    };
+    const change = (table: BatchTable) => exchangeCells(table, exchange);
+    this.tableData.states = changeStates(this.tableData.states, change);
+    this.beginData.table = changeStates(this.beginData.table, change);
   }
 
   recordTable(table: BatchTable): void {
@@ -243,32 +124,30 @@ export class BatchTemplateData {
   // ---- has anything changed?
 
   resetBeginData(): void {
-    const { undoStack, redoStack, initData, top } = this.tableData;
     this.#proposed = undefined;
-    this.beginData = {
-      cachedVar: cloneDeep(this.varListModel.cachedVar),
-      cacheTableDataHistory: { undoStack, redoStack, initData, currentTableData: top ?? new Map() },
-    };
+    this.beginData = { cachedVar: cloneDeep(this.varListModel.cachedVar), table: this.tableData.states };
   }
 
   checkIsChange(): boolean {
-    const { cachedVar, cacheTableDataHistory: before } = this.beginData;
-    const { undoStack, redoStack } = this.tableData;
+    const { cachedVar, table } = this.beginData;
     return (
-      undoStack.length !== before.undoStack.length ||
-      redoStack.length !== before.redoStack.length ||
-      // The wizard may have opened with steps of its last time: one taken back and another one made are as many.
-      !areTablesEqual(undoStack.at(-1) ?? null, before.undoStack.at(-1) ?? null) ||
+      this.tableData.hasMovedSince(table) ||
       !isEqual(choicesOf(this.#proposed ?? cachedVar), choicesOf(this.varListModel.cachedVar))
     );
   }
 
+  /** The wizard's own idea: as long as the user does nothing with it, nothing has changed. */
+  proposeVar(variable: BatchVariable): void {
+    const isUntouched = !this.checkIsChange();
+    if (!this.add(variable)) return;
+    if (isUntouched) this.#proposed = this.varListModel.cachedVar;
+    else this.updateProjectTabChanged();
+  }
+  #proposed: readonly BatchVariable[] | undefined;
+
   abandonChangeData(): void {
-    const { cachedVar, cacheTableDataHistory: before } = this.beginData;
-    this.varListModel.cachedVar = cloneDeep(cachedVar);
-    this.tableData.setInitData(before.initData);
-    this.tableData.setUndoStack(before.undoStack);
-    this.tableData.setRedoStack(before.redoStack);
+    this.varListModel.cachedVar = cloneDeep(this.beginData.cachedVar);
+    this.tableData.states = this.beginData.table;
     this.syncVarListWithCanvas(true);
     this.#record();
   }

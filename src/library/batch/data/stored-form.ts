@@ -18,6 +18,7 @@ import {
   type BatchVariable,
   type StoredSource,
 } from './table';
+import { topOf } from './table-history';
 
 interface StoredCell {
   varID: string;
@@ -63,9 +64,7 @@ export async function writeBatchData(
   // All that is awaited later doesn't change these.
   const table: BatchTable = tableData.top ?? new Map();
   const ledger = data.ledger.write(table);
-  const changes = options.checkChange
-    ? diffTableData(beginData.cacheTableDataHistory.currentTableData, table)
-    : undefined;
+  const changes = options.checkChange ? diffTableData(topOf(beginData.table) ?? new Map(), table) : undefined;
   const known = new Set(varList.map(({ id }) => id));
   const importData: StoredBatch['importData'] = {};
   for (const [order, [rowId, row]] of [...table].entries()) {

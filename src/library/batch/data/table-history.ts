@@ -1,23 +1,51 @@
 import { shallowRef } from 'vue';
-import { copyTable, exchangeCells, type BatchCell, type BatchTable } from './table';
+import { areTablesEqual, copyTable, type BatchTable } from './table';
 
-/** All states of a batch table since the wizard was opened. The last one is the table as it is. */
+/** The table since the wizard was opened. The last state, or else the first one, is the table as it is. */
+export interface TableStates {
+  readonly undoStack: readonly BatchTable[];
+  readonly redoStack: readonly BatchTable[];
+  /** Where the steps begin. */
+  readonly initData: BatchTable | null;
+}
+export const NO_STATES: TableStates = { undoStack: [], redoStack: [], initData: null };
+
+export const topOf = ({ undoStack, initData }: TableStates): BatchTable | null => undoStack.at(-1) ?? initData;
+
+/** In all states at once: no step leads behind that. */
+export const changeStates = (
+  { undoStack, redoStack, initData }: TableStates,
+  change: (table: BatchTable) => BatchTable,
+): TableStates => ({
+  undoStack: undoStack.map(change),
+  redoStack: redoStack.map(change),
+  initData: initData && change(initData),
+});
+
 export class TableHistory {
-  readonly #undoStack = shallowRef<readonly BatchTable[]>([]);
-  readonly #redoStack = shallowRef<readonly BatchTable[]>([]);
-  readonly #initData = shallowRef<BatchTable | null>(null);
+  readonly #states = shallowRef(NO_STATES);
+
+  get states(): TableStates {
+    return this.#states.value;
+  }
+  set states(states: TableStates) {
+    this.#states.value = states;
+  }
+  #set(states: Partial<TableStates>): void {
+    this.states = { ...this.states, ...states };
+  }
 
   get undoStack(): readonly BatchTable[] {
-    return this.#undoStack.value;
+    return this.states.undoStack;
   }
   get redoStack(): readonly BatchTable[] {
-    return this.#redoStack.value;
+    return this.states.redoStack;
   }
   get initData(): BatchTable | null {
-    return this.#initData.value;
+    return this.states.initData;
   }
   get top(): BatchTable | null {
-    return this.undoStack.at(-1) ?? this.initData;
+    return topOf(this.states);
   }
   get canUndo(): boolean {
     return this.undoStack.length > 0;
@@ -27,48 +55,37 @@ export class TableHistory {
   }
 
   record(table: BatchTable): void {
-    this.#undoStack.value = [...this.undoStack, table];
-    this.#redoStack.value = [];
+    this.#set({ undoStack: [...this.undoStack, table], redoStack: [] });
   }
-
   undo(): void {
     const last = this.undoStack.at(-1);
-    if (!last) return;
-    this.#undoStack.value = this.undoStack.slice(0, -1);
-    this.#redoStack.value = [...this.redoStack, last];
+    if (last) this.#set({ undoStack: this.undoStack.slice(0, -1), redoStack: [...this.redoStack, last] });
   }
-
   redo(): void {
     const next = this.redoStack.at(-1);
-    if (!next) return;
-    this.#redoStack.value = this.redoStack.slice(0, -1);
-    this.#undoStack.value = [...this.undoStack, next];
+    if (next) this.#set({ undoStack: [...this.undoStack, next], redoStack: this.redoStack.slice(0, -1) });
   }
-
   clear(): void {
-    this.#undoStack.value = [];
-    this.#redoStack.value = [];
+    this.#set({ undoStack: [], redoStack: [] });
   }
 
-  /** In all states at once: no step leads behind that. */
-  replaceCells(exchange: (cell: BatchCell) => BatchCell): void {
-    this.#undoStack.value = this.undoStack.map(table => exchangeCells(table, exchange));
-    this.#redoStack.value = this.redoStack.map(table => exchangeCells(table, exchange));
-    this.#initData.value = this.initData && exchangeCells(this.initData, exchange);
-  }
-
-  init(): void {
-    this.clear();
-    this.#initData.value = null;
+  /** Whether there were steps since then. */
+  hasMovedSince({ undoStack, redoStack }: TableStates): boolean {
+    return (
+      this.undoStack.length !== undoStack.length ||
+      this.redoStack.length !== redoStack.length ||
+      // The wizard may have opened with steps of its last time: one taken back and another one made are as many.
+      !areTablesEqual(this.undoStack.at(-1) ?? null, undoStack.at(-1) ?? null)
+    );
   }
 
   setInitData(table: BatchTable | null): void {
-    this.#initData.value = table && copyTable(table);
+    this.#set({ initData: table && copyTable(table) });
   }
   setUndoStack(tables: readonly BatchTable[]): void {
-    this.#undoStack.value = tables.map(copyTable);
+    this.#set({ undoStack: tables.map(copyTable) });
   }
   setRedoStack(tables: readonly BatchTable[]): void {
-    this.#redoStack.value = tables.map(copyTable);
+    this.#set({ redoStack: tables.map(copyTable) });
   }
 }

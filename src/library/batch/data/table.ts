@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { varSourceType, type ETableRowOrigin } from '../names';
 import { fileManagerInstance, inBackground } from './cell-files';
 import { toContent, type Content } from './contents';
@@ -72,6 +73,13 @@ export type BatchTable = Map<string, BatchRow>;
 
 export const copyTable = (table: BatchTable): BatchTable =>
   new Map([...table].map(([id, row]) => [id, { ...row, data: row.data.map(cell => ({ ...cell })) }]));
+
+/** Contents are never changed, so the same one is the same object. What the template shows itself is no change of the table. */
+export function areTablesEqual(one: BatchTable | null, other: BatchTable | null): boolean {
+  const exchangedIn = (table: BatchTable | null) =>
+    [...(table ?? [])].map(([id, { data }]) => [id, data.map(cell => (cell.isOwn ? cell.varID : cell))]);
+  return one === other || isEqual(exchangedIn(one), exchangedIn(other));
+}
 
 export const hasFile = (type: varSourceType): boolean => type !== varSourceType.TEXT;
 

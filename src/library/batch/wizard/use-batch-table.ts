@@ -10,6 +10,7 @@ import {
   type BatchRow,
   type BatchTable,
 } from '../data/table';
+import { changeStates } from '../data/table-history';
 import type { MeasuredContent } from '../files/read-content';
 import { ETableRowOrigin, IEntryType } from '../names';
 
@@ -18,15 +19,12 @@ const MOST_ROWS = { [IEntryType.BATCH_PROCESSING]: 100, [IEntryType.BATCH_TEMPLA
 /** Gives the table a cell for each variable, in all states that the history knows. */
 function prepareTable(data: BatchTemplateData): void {
   const seed = createSeedRow(data.varList);
-  const { top, initData, undoStack, redoStack } = data.tableData;
-  if (!top?.size) {
+  const { tableData } = data;
+  if (!tableData.top?.size) {
     if (seed.length) data.setTableInitData(new Map([[crypto.randomUUID(), { order: 0, data: seed }]]));
     return;
   }
-  const align = (table: BatchTable) => alignTable(table, seed);
-  data.setTableInitData(initData && align(initData));
-  data.setUndoTableStack(undoStack.map(align));
-  data.setRedoTableStack(redoStack.map(align));
+  tableData.states = changeStates(tableData.states, table => alignTable(table, seed));
 }
 
 /** Rows that haven't changed keep their cells, and with them what is shown of them. */
