@@ -2,6 +2,7 @@ import { Bounds } from './bounds';
 import type { CommandVisitor } from './command-list';
 import { cubicAt, cubicExtremes, quadraticAt } from './cubics';
 import type { MatrixLike } from './matrix';
+import type { PathConsumer, PathPosition } from './path-command';
 import { scanPathText } from './path-text';
 import { PathCommandWalker } from './path-walker';
 import type { Rectangle } from './rectangle';
@@ -24,57 +25,77 @@ export interface PathBoundsOptions {
   isTight?: boolean;
 }
 
+/** Measures what a walker visits. */
+class BoxMeter implements PathConsumer {
+  readonly bounds = new Bounds();
+  readonly #matrix: MatrixLike;
+  readonly #isTight: boolean;
+  /** Where the path stands, mapped by the matrix. */
+  #x = 0;
+  #y = 0;
+
+  constructor({ matrix, isTight = false }: PathBoundsOptions) {
+    this.#matrix = matrix ?? { a: 1, b: 0, c: 0, d: 1, tx: 0, ty: 0 };
+    this.#isTight = isTight;
+  }
+
+  #mapX(x: number, y: number): number {
+    return this.#matrix.a * x + this.#matrix.c * y + this.#matrix.tx;
+  }
+
+  #mapY(x: number, y: number): number {
+    return this.#matrix.b * x + this.#matrix.d * y + this.#matrix.ty;
+  }
+
+  readonly #addX = (x: number) => this.bounds.add(x, this.#y);
+  readonly #addY = (y: number) => this.bounds.add(this.#x, y);
+
+  moveTo(x: number, y: number): void {
+    this.lineTo(x, y);
+  }
+
+  lineTo(x: number, y: number): void {
+    this.#x = this.#mapX(x, y);
+    this.#y = this.#mapY(x, y);
+    this.bounds.add(this.#x, this.#y);
+  }
+
+  quadraticCurveTo(cpx: number, cpy: number, x: number, y: number): void {
+    const [fromX, fromY] = [this.#x, this.#y];
+    if (!this.#isTight) this.lineTo(cpx, cpy);
+    this.lineTo(x, y);
+    if (!this.#isTight) return;
+    addQuadraticExtreme(fromX, this.#mapX(cpx, cpy), this.#x, this.#addX);
+    addQuadraticExtreme(fromY, this.#mapY(cpx, cpy), this.#y, this.#addY);
+  }
+
+  bezierCurveTo(cp1x: number, cp1y: number, cp2x: number, cp2y: number, x: number, y: number): void {
+    const [fromX, fromY] = [this.#x, this.#y];
+    if (!this.#isTight) {
+      this.lineTo(cp1x, cp1y);
+      this.lineTo(cp2x, cp2y);
+    }
+    this.lineTo(x, y);
+    if (!this.#isTight) return;
+    addCubicExtremes(fromX, this.#mapX(cp1x, cp1y), this.#mapX(cp2x, cp2y), this.#x, this.#addX);
+    addCubicExtremes(fromY, this.#mapY(cp1x, cp1y), this.#mapY(cp2x, cp2y), this.#y, this.#addY);
+  }
+
+  closePath({ startX, startY }: PathPosition): void {
+    this.#x = this.#mapX(startX, startY);
+    this.#y = this.#mapY(startX, startY);
+  }
+}
+
 /** The box of the path whose commands `forEachCommand` visits. */
 export function measureCommands(
   forEachCommand: (visit: CommandVisitor) => void,
-  { matrix, isTight }: PathBoundsOptions = {},
+  options: PathBoundsOptions = {},
 ): Bounds {
-  const bounds = new Bounds();
-  const { a, b, c, d, tx, ty } = matrix ?? { a: 1, b: 0, c: 0, d: 1, tx: 0, ty: 0 };
-  let lastX = 0;
-  let lastY = 0;
-  const addX = (x: number) => bounds.add(x, lastY);
-  const addY = (y: number) => bounds.add(lastX, y);
-  const add = (x: number, y: number) => {
-    lastX = a * x + c * y + tx;
-    lastY = b * x + d * y + ty;
-    bounds.add(lastX, lastY);
-  };
-  const walker = new PathCommandWalker({
-    path: {
-      moveTo: add,
-      lineTo: add,
-      quadraticCurveTo(cpx, cpy, x, y) {
-        const fromX = lastX;
-        const fromY = lastY;
-        if (!isTight) add(cpx, cpy);
-        add(x, y);
-        if (isTight) {
-          addQuadraticExtreme(fromX, a * cpx + c * cpy + tx, lastX, addX);
-          addQuadraticExtreme(fromY, b * cpx + d * cpy + ty, lastY, addY);
-        }
-      },
-      bezierCurveTo(cp1x, cp1y, cp2x, cp2y, x, y) {
-        const fromX = lastX;
-        const fromY = lastY;
-        if (!isTight) {
-          add(cp1x, cp1y);
-          add(cp2x, cp2y);
-        }
-        add(x, y);
-        if (isTight) {
-          addCubicExtremes(fromX, a * cp1x + c * cp1y + tx, a * cp2x + c * cp2y + tx, lastX, addX);
-          addCubicExtremes(fromY, b * cp1x + d * cp1y + ty, b * cp2x + d * cp2y + ty, lastY, addY);
-        }
-      },
-      closePath({ startX, startY }) {
-        lastX = a * startX + c * startY + tx;
-        lastY = b * startX + d * startY + ty;
-      },
-    },
-  });
+  const path = new BoxMeter(options);
+  const walker = new PathCommandWalker({ path });
   forEachCommand(command => walker.nextCommand(command));
-  return bounds;
+  return path.bounds;
 }
 
 /** The box of a path given as text or as anything with a text form; 0 × 0 at the origin for an empty one. */

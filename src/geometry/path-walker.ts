@@ -26,78 +26,51 @@ export class PathCommandWalker implements PathPosition {
     this.unArc = unArc;
   }
 
-  nextCommand(command: PathCommand): void {
-    const { type, values: v } = command;
-    const x = this.fromX;
-    const y = this.fromY;
-    let smooth: boolean;
+  nextCommand({ type, values: v }: PathCommand): void {
+    // Small letters count from where the path stands.
+    const isRelative = type >= 'a';
+    const dx = isRelative ? this.fromX : 0;
+    const dy = isRelative ? this.fromY : 0;
     switch (type) {
       case 'M':
-        this.move(v[0], v[1]);
-        break;
       case 'm':
-        this.move(v[0] + x, v[1] + y);
+        this.move(v[0] + dx, v[1] + dy);
         break;
       case 'L':
-        this.line(v[0], v[1]);
-        break;
       case 'l':
-        this.line(v[0] + x, v[1] + y);
+        this.line(v[0] + dx, v[1] + dy);
         break;
       case 'H':
-        this.line(v[0], y);
-        break;
       case 'h':
-        this.line(v[0] + x, y);
+        this.line(v[0] + dx, this.fromY);
         break;
       case 'V':
-        this.line(x, v[0]);
-        break;
       case 'v':
-        this.line(x, v[0] + y);
+        this.line(this.fromX, v[0] + dy);
         break;
       case 'Q':
-        this.quadratic(v[0], v[1], v[2], v[3]);
-        break;
       case 'q':
-        this.quadratic(v[0] + x, v[1] + y, v[2] + x, v[3] + y);
+        this.quadratic(v[0] + dx, v[1] + dy, v[2] + dx, v[3] + dy);
         break;
       case 'T':
-      case 't':
-        smooth = /^[QT]$/i.test(this.lastType);
-        this.quadratic(
-          smooth ? 2 * x - this.cp2X : x,
-          smooth ? 2 * y - this.cp2Y : y,
-          type === 'T' ? v[0] : v[0] + x,
-          type === 'T' ? v[1] : v[1] + y,
-        );
+      case 't': {
+        const [cpx, cpy] = this.smoothControl(/^[QT]$/i);
+        this.quadratic(cpx, cpy, v[0] + dx, v[1] + dy);
         break;
+      }
       case 'C':
-        this.cubic(v[0], v[1], v[2], v[3], v[4], v[5]);
-        break;
       case 'c':
-        this.cubic(v[0] + x, v[1] + y, v[2] + x, v[3] + y, v[4] + x, v[5] + y);
+        this.cubic(v[0] + dx, v[1] + dy, v[2] + dx, v[3] + dy, v[4] + dx, v[5] + dy);
         break;
       case 'S':
       case 's': {
-        smooth = /^[CS]$/i.test(this.lastType);
-        const dx = type === 's' ? x : 0;
-        const dy = type === 's' ? y : 0;
-        this.cubic(
-          smooth ? 2 * x - this.cp2X : x,
-          smooth ? 2 * y - this.cp2Y : y,
-          v[0] + dx,
-          v[1] + dy,
-          v[2] + dx,
-          v[3] + dy,
-        );
+        const [cpx, cpy] = this.smoothControl(/^[CS]$/i);
+        this.cubic(cpx, cpy, v[0] + dx, v[1] + dy, v[2] + dx, v[3] + dy);
         break;
       }
       case 'A':
-        this.arc(v);
-        break;
       case 'a':
-        this.arc([v[0], v[1], v[2], v[3], v[4], v[5] + x, v[6] + y]);
+        this.arc([v[0], v[1], v[2], v[3], v[4], v[5] + dx, v[6] + dy]);
         break;
       case 'Z':
       case 'z':
@@ -112,6 +85,12 @@ export class PathCommandWalker implements PathPosition {
 
   doneCommand(): void {
     this.finishContour();
+  }
+
+  /** After a curve of the same kind its last control point, mirrored; else the point where the path stands. */
+  private smoothControl(kind: RegExp): [number, number] {
+    if (!kind.test(this.lastType)) return [this.fromX, this.fromY];
+    return [2 * this.fromX - this.cp2X, 2 * this.fromY - this.cp2Y];
   }
 
   private move(x: number, y: number): void {
