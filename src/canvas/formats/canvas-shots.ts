@@ -3,11 +3,10 @@ import { integerFitScale } from '@/geometry/sizes';
 import type { SceneElement } from '../contracts';
 import { DEFAULT_SHOT_SCALE } from '../defaults';
 import { filterByType, type TypeFilter, untilReady } from '../model/element-utilities';
-import type { ElementRecord } from '../model/record';
 import type { ElementQuery } from '../q-canvas/display-layer';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import { SceneNode } from '../scene';
-import { fitResolution, largestSide, pictureOf } from './element-picture';
+import { fitResolution, largestSide, pictureOf, type PictureOptions } from './element-picture';
 import { generateSvg } from './svg';
 
 export interface ShotOptions {
@@ -58,45 +57,48 @@ const tintRules = (color: string) => [
   `[path-stroke="true"] { fill: ${color}; stroke: ${color} }`,
 ];
 
+function sortForShot(elements: SceneElement[], { sortBy = 'zOrder', sortOrder = 'asc' }: ShotOptions): void {
+  const direction = sortOrder === 'asc' ? 1 : -1;
+  elements.sort((one, other) => (one[sortBy] - other[sortBy]) * direction);
+}
+
+function toPictureOptions(
+  { tintColor, forceFill, flipEach, ensureOnePxWidth, isLarge, onlyPaint }: ShotOptions,
+  { x, y, width, height }: RectangleLike,
+  resolution: number,
+  padding: number,
+): PictureOptions {
+  const margin = padding / resolution;
+  return {
+    region: { x: x - margin, y: y - margin, width: width + 2 * margin, height: height + 2 * margin },
+    resolution,
+    attributes: { ...(tintColor && { layerColor: tintColor }), ...(forceFill && { isFill: true, enableFill: true }) },
+    flipX: flipEach?.includes('x'),
+    flipY: flipEach?.includes('y'),
+    ensureOnePxWidth,
+    isLarge,
+    onlyPaint,
+  };
+}
+
 /** Pictures of elements. */
 export class CanvasShotsMixin {
   async getSpecifiedDisplaysShotById(this: QCanvas, options: ShotOptions = {}): Promise<Shot | null> {
-    const { displayIds = [], query, targetSize, sortBy = 'zOrder', sortOrder = 'asc', padding = 0.5 } = options;
+    const { displayIds = [], query, targetSize, padding = 0.5 } = options;
     const asked = this.getViewportDisplayObjects(query ?? displayIds);
     // What they cover is known only then.
     await untilReady(asked);
     const elements = asked.filter(({ destroyed }) => !destroyed);
     if (!elements.length) return null;
-    const direction = sortOrder === 'asc' ? 1 : -1;
-    elements.sort((one, other) => (one[sortBy] - other[sortBy]) * direction);
+    sortForShot(elements, options);
     const bounds = options.withStroke ? this.getStrokeBoundsOf(elements) : this.getDisplaysBounds(elements);
     const wanted = targetSize ? integerFitScale(bounds, targetSize) : (options.scaleNum ?? DEFAULT_SHOT_SCALE);
     const scaleNum = fitResolution(bounds, wanted, largestSide(this, options.isLarge));
-    const { x, y, width, height } = bounds;
     const output = SVG_MODES[options.mode ?? ''];
-    if (output) {
-      const canvas = await this.drawShotAsSvg(elements, output, scaleNum, padding, options.tintColor);
-      return { canvas, x, y, width, height, oWidth: canvas.width, oHeight: canvas.height, scaleNum };
-    }
-    const attributes: ElementRecord = {};
-    if (options.tintColor) attributes.layerColor = options.tintColor;
-    if (options.forceFill) Object.assign(attributes, { isFill: true, enableFill: true });
-    const margin = padding / scaleNum;
-    const canvas = await pictureOf(this, elements, {
-      region: {
-        x: bounds.x - margin,
-        y: bounds.y - margin,
-        width: bounds.width + 2 * margin,
-        height: bounds.height + 2 * margin,
-      },
-      resolution: scaleNum,
-      attributes,
-      flipX: options.flipEach?.includes('x'),
-      flipY: options.flipEach?.includes('y'),
-      ensureOnePxWidth: options.ensureOnePxWidth,
-      isLarge: options.isLarge,
-      onlyPaint: options.onlyPaint,
-    });
+    const canvas = output
+      ? await this.drawShotAsSvg(elements, output, scaleNum, padding, options.tintColor)
+      : await pictureOf(this, elements, toPictureOptions(options, bounds, scaleNum, padding));
+    const { x, y, width, height } = bounds;
     return { canvas, x, y, width, height, oWidth: canvas.width, oHeight: canvas.height, scaleNum };
   }
 

@@ -8,48 +8,60 @@ const MOST_COPIES = 100_000;
 const referenceOf = (element: Element) =>
   (element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? '').trim();
 
+/** Copies what the references of a drawing name to where they stand. */
+class Expansion {
+  /** References left out that one would see. */
+  skipped = 0;
+  readonly #targets = new Map<string, Element>();
+  readonly #visited = new WeakSet<Element>();
+  #copies = 0;
+
+  constructor(root: Element) {
+    for (const element of root.querySelectorAll('[id]'))
+      if (!this.#targets.has(element.id)) this.#targets.set(element.id, element);
+  }
+
+  /** `open` holds what is being copied around the element. */
+  expand(element: Element, open: readonly Element[] = []): void {
+    // Definitions may stand within one another, and each of them finds all that are inside.
+    if (this.#visited.has(element)) return;
+    this.#visited.add(element);
+    if (element.localName === 'use') return this.#replace(element, open);
+    // Definitions are copied from where they stand; there only what cuts or fills other elements is read.
+    const isStore = element.localName === 'defs' || element.localName === 'symbol';
+    const parts = isStore ? element.querySelectorAll('clipPath, mask, pattern') : element.children;
+    for (const part of [...parts]) this.expand(part, open);
+  }
+
+  #replace(use: Element, open: readonly Element[]): void {
+    const reference = referenceOf(use);
+    const target = this.#targets.get(reference.slice(1));
+    const size = target ? target.getElementsByTagName('*').length + 1 : 0;
+    const isTooMuch = this.#copies + size > MOST_COPIES;
+    if (!target || open.includes(target) || target.contains(use) || isTooMuch) {
+      // Where nothing has the name, or only the copy itself, no program shows anything.
+      if (!reference || isTooMuch) this.skipped++;
+      use.remove();
+      return;
+    }
+    this.#copies += size;
+    const { group, inner } = toGroup(use);
+    const copy = inner.appendChild(copyOf(target, use));
+    use.replaceWith(group);
+    this.expand(copy, [...open, target]);
+  }
+}
+
 /**
  * Puts what each `use` refers to in its place, so that everything a drawing shows stands where it is seen, with the styles
  * that it has there. References that lead back to themselves end. Answers how many were left out that one would see.
  */
 export function expandUses(root: Element): number {
-  const targets = new Map<string, Element>();
-  for (const element of root.querySelectorAll('[id]')) if (!targets.has(element.id)) targets.set(element.id, element);
-  let copies = 0;
-  let skipped = 0;
-  const visited = new WeakSet<Element>();
-
-  const expand = (element: Element, open: readonly Element[]) => {
-    // Definitions may stand within one another, and each of them finds all that are inside.
-    if (visited.has(element)) return;
-    visited.add(element);
-    if (element.localName !== 'use') {
-      // Definitions are copied from where they stand; there only what cuts or fills other elements is read.
-      const isStore = element.localName === 'defs' || element.localName === 'symbol';
-      const parts = isStore ? element.querySelectorAll('clipPath, mask, pattern') : element.children;
-      for (const part of [...parts]) expand(part, open);
-      return;
-    }
-    const reference = referenceOf(element);
-    const target = targets.get(reference.slice(1));
-    const size = target ? target.getElementsByTagName('*').length + 1 : 0;
-    const isCircular = target && (open.includes(target) || target.contains(element));
-    if (!target || isCircular || copies + size > MOST_COPIES) {
-      // Where nothing has the name, or only the copy itself, no program shows anything.
-      if (!reference || copies + size > MOST_COPIES) skipped++;
-      element.remove();
-      return;
-    }
-    copies += size;
-    const { group, inner } = toGroup(element);
-    const copy = inner.appendChild(copyOf(target, element));
-    element.replaceWith(group);
-    expand(copy, [...open, target]);
-  };
-  expand(root, []);
+  const expansion = new Expansion(root);
+  expansion.expand(root);
   // What is left stands in definitions and was copied from there. The browser would follow it without end.
   for (const left of root.querySelectorAll('use')) left.remove();
-  return skipped;
+  return expansion.skipped;
 }
 
 /** A group with everything that the reference says of style and place, and the group inside it that takes the copy. */

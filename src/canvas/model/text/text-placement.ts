@@ -19,6 +19,18 @@ export interface GlyphContainer {
   getLocalBounds(): RectangleLike;
 }
 
+/** With the same space between all of them. */
+function widthOf(forms: readonly string[], glyphData: GlyphSet['glyphData'], letterSpace: number): number {
+  const drawn = forms.filter(Boolean);
+  let width = Math.max(0, drawn.length - 1) * letterSpace;
+  for (const form of drawn) {
+    const glyph = glyphData[form];
+    if (glyph) width += glyph.advanceWidth;
+    else console.warn('There is no valid glyph to create display object for', form, glyphData);
+  }
+  return width;
+}
+
 /** Puts the glyph nodes on straight lines; characters without a glyph have no node. */
 export function updateGlyphPositions(
   nodes: readonly GlyphNode[],
@@ -28,31 +40,22 @@ export function updateGlyphPositions(
   origin: PointLike = { x: 0, y: 0 },
 ): { maxWidth: number; linesWidth: number[] } {
   const letterSpace = calSpaceByFontSize(style.fontSize, style.letterSpacing * SPACING_UNIT);
+  const pitch = fontInfo.lineHeight + calSpaceByFontSize(style.fontSize, style.leading * SPACING_UNIT);
   const arranged = lines.map(line => formsOfLine(line, glyphData));
-  const linesWidth = arranged.map(({ forms }) => {
-    const drawn = forms.filter(Boolean);
-    let width = Math.max(0, drawn.length - 1) * letterSpace;
-    for (const form of drawn) {
-      const glyph = glyphData[form];
-      if (glyph) width += glyph.advanceWidth;
-      else console.warn('There is no valid glyph to create display object for', form, glyphData);
-    }
-    return width;
-  });
+  const linesWidth = arranged.map(({ forms }) => widthOf(forms, glyphData, letterSpace));
   const maxWidth = Math.max(0, ...linesWidth);
   let next = 0;
-  let offsetY = 0;
-  arranged.forEach(({ forms, order }, i) => {
-    let x = origin.x + alignOffset(style.align, maxWidth, linesWidth[i]);
+  arranged.forEach(({ forms, order }, line) => {
+    const y = origin.y + line * pitch;
+    let x = origin.x + alignOffset(style.align, maxWidth, linesWidth[line]);
     // The nodes stand in the order in which the text was typed.
     const own = forms.map(form => (glyphData[form] ? nodes[next++] : undefined));
     for (const index of order) {
       const glyph = glyphData[forms[index]];
       if (!glyph) continue;
-      own[index]?.setFromMatrix(new Matrix(1, 0, 0, 1, x, origin.y + offsetY));
+      own[index]?.setFromMatrix(new Matrix(1, 0, 0, 1, x, y));
       x += glyph.advanceWidth + letterSpace;
     }
-    offsetY += fontInfo.lineHeight + calSpaceByFontSize(style.fontSize, style.leading * SPACING_UNIT);
   });
   return { maxWidth, linesWidth };
 }
