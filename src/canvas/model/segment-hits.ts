@@ -1,103 +1,17 @@
 import { BezierCurveUtil, pointDistance } from '@/geometry/bezier';
-import { CurvePoints } from '@/geometry/flatten';
-import type { PathCommand } from '@/geometry/path-command';
+import { pointsOf } from '@/geometry/path-command';
 import type { PathData } from '@/geometry/path-data';
 import type { PointLike } from '@/geometry/point';
-import { distanceToPolylines, distanceToRect, NO_HIT_DISTANCE } from '@/geometry/polylines';
+import { distanceToPolylines, NO_HIT_DISTANCE } from '@/geometry/polylines';
 import type { SceneNode } from '../scene';
+import { findNodeNearPoint } from './command-ends';
 import type { CanvasElement } from './element';
 import { getPathWithin } from './flat-outline';
 import { isNearBounds, zoomOf } from './hit-test';
+import { findNearSegments, type Segment } from './near-segments';
 
 /** This many pixels away from it, a node or a segment counts as hit exactly. */
 const EXACT_PIXELS = 0.1;
-
-/** The nearest end point of a command within the radius. */
-function findNodeNearPoint(paths: readonly PathData[], point: PointLike, radius: number): PointLike | null {
-  let best: PointLike | null = null;
-  let bestDistance = radius;
-  for (const path of paths) {
-    path.forEachCommand(({ values }) => {
-      if (!values?.length) return;
-      const x = values[values.length - 2];
-      const y = values[values.length - 1];
-      const distance = Math.hypot(x - point.x, y - point.y);
-      if (distance >= bestDistance) return;
-      best = { x, y };
-      bestDistance = distance;
-    });
-  }
-  return best;
-}
-
-/** Control box of a command; a curve never leaves it. */
-function commandDistance(from: PointLike, { values }: PathCommand, start: PointLike, { x, y }: PointLike): number {
-  let minX = from.x;
-  let minY = from.y;
-  let maxX = from.x;
-  let maxY = from.y;
-  const ends = values?.length ? values : [start.x, start.y];
-  for (let i = 0; i < ends.length; i += 2) {
-    if (ends[i] < minX) minX = ends[i];
-    if (ends[i] > maxX) maxX = ends[i];
-    if (ends[i + 1] < minY) minY = ends[i + 1];
-    if (ends[i + 1] > maxY) maxY = ends[i + 1];
-  }
-  return distanceToRect(x, y, minX, minY, maxX, maxY);
-}
-
-function flattenCurve({ x, y }: PointLike, { type, values: v }: PathCommand): number[] {
-  const curvePoints = new CurvePoints();
-  if (type === 'Q') return curvePoints.getQuadraticBezierPoints(x, y, v[0], v[1], v[2], v[3], [x, y]);
-  return curvePoints.getCubicBezierPoints(x, y, v[0], v[1], v[2], v[3], v[4], v[5], [x, y]);
-}
-
-interface Segment {
-  cmd: PathCommand;
-  points: number[];
-  /** Where the command before it ended. */
-  from: PointLike;
-  /** Where its contour began. */
-  start: PointLike;
-  contour: number;
-}
-
-/** The drawn commands that come as close as `reach`, flattened; the others are passed over without a copy. */
-function findNearSegments(path: PathData, point: PointLike, reach: number): Segment[] {
-  const segments: Segment[] = [];
-  const from = { x: 0, y: 0 };
-  const start = { x: 0, y: 0 };
-  let contour = 0;
-  let length = 0;
-  let isDrawn = false;
-  const endContour = () => {
-    if (length > 1 || isDrawn) contour++;
-    length = 0;
-    isDrawn = false;
-  };
-  path.forEachCommand(command => {
-    const { type, values } = command;
-    if (type === 'M') endContour();
-    length++;
-    const isClose = type === 'Z';
-    isDrawn ||= !isClose && type !== 'M';
-    const x = isClose ? start.x : values[values.length - 2];
-    const y = isClose ? start.y : values[values.length - 1];
-    if (type !== 'M' && commandDistance(from, command, start, point) <= reach) {
-      const cmd = { type, values: values?.slice() ?? [] };
-      const points = type === 'L' || isClose ? [from.x, from.y, x, y] : flattenCurve(from, cmd);
-      segments.push({ cmd, points, from: { ...from }, start: { ...start }, contour });
-    }
-    from.x = x;
-    from.y = y;
-    if (type === 'M') {
-      start.x = x;
-      start.y = y;
-    }
-    if (isClose) endContour();
-  });
-  return segments;
-}
 
 interface Aim {
   paths: { id: string; path: PathData }[];
@@ -235,55 +149,15 @@ export function hitCurveOnDisplays(
 
 const curves = new BezierCurveUtil();
 
-function describeSegment({ cmd, points, from, start }: Segment): { center?: PointLike; info: CurveControlPoints } {
+function describeSegment({ cmd, points, from }: Segment): { center?: PointLike; info: CurveControlPoints } {
   if (points.length <= 4) {
-    const cps = [
-      { x: points[0], y: points[1] },
-      { x: points[2], y: points[3] },
-    ];
-    const center = { x: (points[0] + points[2]) / 2, y: (points[1] + points[3]) / 2 };
-    return { center, info: { cps, curveType: 'straight' } };
+    const [start, end] = pointsOf({ values: points });
+    const center = { x: (start.x + end.x) / 2, y: (start.y + end.y) / 2 };
+    return { center, info: { cps: [start, end], curveType: 'straight' } };
   }
-  const v = cmd.values ?? [];
-  const end = v.length ? { x: v[v.length - 2], y: v[v.length - 1] } : start;
-  const first = cmd.type === 'Q' || cmd.type === 'C' ? { x: v[0], y: v[1] } : from;
-  const second = cmd.type === 'Q' ? first : cmd.type === 'C' ? { x: v[2], y: v[3] } : end;
-  const cps = [from, first, second, end].map(({ x, y }) => ({ x, y }));
-  const samples: PointLike[] = [];
-  for (let i = 0; i < points.length; i += 2) samples.push({ x: points[i], y: points[i + 1] });
-  // A quadratic curve's middle is found on the curve itself, not on the cubic that its control points would make.
-  const own = cmd.type === 'Q' ? [from, first, end] : cps;
-  return { center: curves.centerPOnCubicBezier(samples, own), info: { cps, curveType: 'curve' } };
-}
-
-export interface CommandEnd {
-  displayId: string;
-  position: PointLike;
-  preCommand: PathCommand | null;
-  curCommand: PathCommand;
-}
-
-/** The command whose end lies nearest to the point, within the radius. */
-export function findCommandEndNearPoint(
-  entries: readonly { pathData: PathData; display: { id: string } }[],
-  point: PointLike,
-  radius: number,
-): CommandEnd | undefined {
-  let best: CommandEnd | undefined;
-  let bestDistance = radius;
-  for (const { pathData, display } of entries) {
-    let previous: PathCommand | null = null;
-    for (const command of pathData.iterateCommands()) {
-      if (command.values?.length) {
-        const [x, y] = command.values.slice(-2);
-        const distance = Math.hypot(x - point.x, y - point.y);
-        if (distance < bestDistance) {
-          bestDistance = distance;
-          best = { displayId: display.id, position: { x, y }, preCommand: previous, curCommand: command };
-        }
-      }
-      previous = command;
-    }
-  }
-  return best;
+  const own = [{ ...from }, ...pointsOf(cmd)];
+  // The one control point of a quadratic curve stands for both.
+  const cps = cmd.type === 'Q' ? [own[0], own[1], { ...own[1] }, own[2]] : own;
+  // Its middle is found on the curve itself, not on the cubic that these points would make.
+  return { center: curves.centerPOnCubicBezier(pointsOf({ values: points }), own), info: { cps, curveType: 'curve' } };
 }
