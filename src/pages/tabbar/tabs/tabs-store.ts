@@ -5,28 +5,25 @@ import { gtmSoftwareQuit } from '@/platform/analytics/application-events';
 import { commonViewManager } from '@/platform/common-view-manager';
 import { logger } from '@/platform/logger';
 import { getJsonFromLocalStorage } from '@/platform/settings';
-import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import {
   ALL_VIEW_EVENT,
   EMBED_PAGE_EVENT,
   EMBED_PAGE_TAB_KEY,
-  FileType,
   HOME_TAB_KEY,
   MAIN_PROCESS_EVENT,
   MAX_TAB_LENGTH,
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
-import { t } from '@/texts';
 import { useMaterialStore } from '../materials/material-store';
 import { findOpenProject } from './find-open-project';
 import { keptTabs } from './kept-tabs';
 import { Quit } from './quit';
-import { TabCloser, type CloseOptions, type SaveChoice } from './tab-closer';
+import { TabCloser, type CloseOptions } from './tab-closer';
 import { toTabName, UNTITLED, type SerializedProject, type TabRecord, type TabRequest } from './tab-record';
+import { useClosingQuestions } from './use-closing-questions';
 import { processingTasks } from '../tasks/instance';
-import { useCloseProjectStore } from '../stores/close-project-store';
 import { useModalStore } from '../stores/modal-store';
 import { useSettingsStore } from '../stores/settings-store';
 
@@ -59,8 +56,6 @@ export const useTabsStore = defineStore('tabsStore', () => {
   const isMaxTab = computed(() => currentProjectTabLength.value >= MAX_TAB_LENGTH);
 
   const modalStore = useModalStore();
-  const closeProjectStore = useCloseProjectStore();
-  const { isOnline } = useNetwork();
 
   function findTab(id: string): TabRecord | undefined {
     return tabsData.value.find(tab => tab.id === id);
@@ -183,28 +178,16 @@ export const useTabsStore = defineStore('tabsStore', () => {
 
   // ---- closing
 
-  const isFirmwareWritten = () =>
-    useSettingsStore().isWritingFirmware || tabsData.value.some(tab => tab.isUpdatingFirmware);
-  async function tellJobRuns(): Promise<void> {
-    await modalStore.ask({
-      title: 'common.dialog.tips',
-      content: isFirmwareWritten() ? 'window.firmware_is_written' : 'common.dialog.processing_do_not_close',
-      positiveText: 'common.dialog.confirm_title',
-    });
-  }
+  const questions = useClosingQuestions({
+    isFirmwareWritten: () =>
+      useSettingsStore().isWritingFirmware || tabsData.value.some(({ isUpdatingFirmware }) => isUpdatingFirmware),
+    bringToFront: async id => {
+      if (currentTabId.value !== id) await ChangeView(id, false);
+    },
+  });
   const closer = new TabCloser({
     find: findTab,
-    askToSave,
-    tellJobRuns,
-    async askToForce({ name }) {
-      const answer = await modalStore.ask({
-        title: 'common.menu.close_project',
-        content: t('window.project_is_silent', { name }),
-        positiveText: 'common.menu.close',
-        negativeText: 'component.button.cancel',
-      });
-      return answer === 'positive';
-    },
+    ...questions,
     exitEditing: id => postMessageToMain(PROJECT_VIEW_EVENT.ExitCanvasEditing, { projectId: id }),
     confirmSave: (id, data, limit) => postMessageToMain(PROJECT_VIEW_EVENT.SaveConfirm, { projectId: id, data }, limit),
     deleteView,
@@ -214,7 +197,7 @@ export const useTabsStore = defineStore('tabsStore', () => {
       tabs: () => tabsData.value,
       currentId: () => currentTabId.value,
       jobRuns: () => processingTasks.isAnyAtWork.value || useSettingsStore().isWritingFirmware,
-      tellJobRuns,
+      tellJobRuns: questions.tellJobRuns,
       quitApp() {
         gtmSoftwareQuit();
         return postMessageToMain(MAIN_PROCESS_EVENT.QuitApp);
@@ -222,19 +205,6 @@ export const useTabsStore = defineStore('tabsStore', () => {
     },
     closer,
   );
-
-  async function askToSave({ id, type }: TabRecord): Promise<SaveChoice> {
-    const show = () => (currentTabId.value === id ? undefined : ChangeView(id, false));
-    if (type !== FileType.CLOUD || isOnline.value) return closeProjectStore.ask(show);
-    await show();
-    const answer = await modalStore.ask({
-      title: 'common.menu.close_project',
-      content: 'editor.v1_0.network_connection_unavailable',
-      positiveText: 'editor.v1_0.save_locally',
-      negativeText: 'editor.v1_0.do_not_save',
-    });
-    return ({ positive: 'local', negative: 'no', cancel: 'cancel' } as const)[answer];
-  }
 
   /** A tab in the background leaves what is in front where it is. */
   async function deleteView(id: string): Promise<void> {
