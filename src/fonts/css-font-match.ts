@@ -36,20 +36,27 @@ function cssWeight(weight = 'normal'): number {
   return Number.isFinite(number) && weight.trim() ? number : 400;
 }
 
-/** The faces by an ascending class; those without one come last. */
-function byClass(faces: SubFontRecord[], read: (face: SubFontRecord) => number | undefined) {
+/** The faces of the wanted class, else of the next higher one, else of the highest; those without one come last. */
+function narrowByClass(
+  faces: SubFontRecord[],
+  wanted: number,
+  classOf: (face: SubFontRecord) => number | undefined,
+): SubFontRecord[] {
   const groups = new Map<number, SubFontRecord[]>();
   for (const face of faces) {
-    const value = read(face) ?? Infinity;
+    const value = classOf(face) ?? Infinity;
     groups.set(value, [...(groups.get(value) ?? []), face]);
   }
-  return [...groups].sort(([one], [other]) => one - other);
+  const ascending = [...groups].sort(([one], [other]) => one - other);
+  const [, narrowed] = ascending.find(([value]) => value >= wanted) ?? ascending.at(-1)!;
+  return narrowed;
 }
 
-function narrowByWeight(faces: SubFontRecord[], weight: number): SubFontRecord[] {
-  const groups = byClass(faces, face => face['OS/2'].usWeightClass);
-  return (groups.find(([value]) => value >= weight) ?? groups.at(-1))?.[1] ?? [];
-}
+const narrowByWeight = (faces: SubFontRecord[], weight: number) =>
+  narrowByClass(faces, weight, face => face['OS/2'].usWeightClass);
+
+const narrowByStretch = (faces: SubFontRecord[], stretch: string) =>
+  narrowByClass(faces, STRETCHES[stretch] ?? Number(stretch), face => face['OS/2'].usWidthClass);
 
 function narrowByStyle(faces: SubFontRecord[], style: string): SubFontRecord[] {
   const flag = (face: SubFontRecord) => face['OS/2'].fsSelection;
@@ -58,12 +65,6 @@ function narrowByStyle(faces: SubFontRecord[], style: string): SubFontRecord[] {
   else if (style === 'italic' || style.startsWith('oblique'))
     kept = [...faces.filter(face => flag(face)?.italic), ...faces.filter(face => flag(face)?.oblique)];
   return kept.length ? kept : faces;
-}
-
-function narrowByStretch(faces: SubFontRecord[], stretch: string): SubFontRecord[] {
-  const wanted = STRETCHES[stretch] ?? Number(stretch);
-  const groups = byClass(faces, face => face['OS/2'].usWidthClass);
-  return (groups.find(([value]) => value >= wanted) ?? groups.at(-1))?.[1] ?? [];
 }
 
 /** The face of a family that fits a CSS description best. */

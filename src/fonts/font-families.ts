@@ -50,8 +50,11 @@ function withChineseNames(names: LocalNames): LocalNames {
 
 const natural = new Intl.Collator(undefined, { numeric: true });
 
-/** Groups faces by family, in the order in which people look for them. A later face replaces one of the same name. */
-export function groupFamilies(records: Iterable<SubFontRecord>, source: FontSource): Map<string, FamilyEntry> {
+const inUsualOrder = ({ subfamilyName: one }: SubFontRecord, { subfamilyName: other }: SubFontRecord) =>
+  rankOf(one) - rankOf(other) || natural.compare(one, other);
+
+/** A later face replaces one of the same name. */
+function facesByFamily(records: Iterable<SubFontRecord>): Map<string, SubFontRecord[]> {
   const families = new Map<string, SubFontRecord[]>();
   for (const record of records) {
     const faces = families.get(record.familyName) ?? [];
@@ -61,26 +64,26 @@ export function groupFamilies(records: Iterable<SubFontRecord>, source: FontSour
     else faces.push(named);
     families.set(record.familyName, faces);
   }
-  const sorted = [...families].sort(([one], [other]) => natural.compare(one, other));
-  return new Map(
-    sorted.map(([family, faces]) => {
-      faces.sort(
-        (one, other) =>
-          rankOf(one.subfamilyName) - rankOf(other.subfamilyName) ||
-          natural.compare(one.subfamilyName, other.subfamilyName),
-      );
-      const [first] = faces as [SubFontRecord];
-      const entry: FamilyEntry = {
-        type: first.type,
-        // A face may name its family in more languages than another.
-        names: Object.assign({}, ...faces.map(face => face.familyNames).reverse()),
-        subFontFamilyType: faces.every(({ path }) => path === first.path) ? 'intergration' : 'single',
-        subFontFamilys: new Map(faces.map(face => [face.subfamilyName, face])),
-        postscriptName: first.postscriptName,
-        fullName: first.fullName,
-        source,
-      };
-      return [family, entry];
-    }),
-  );
+  return families;
+}
+
+function toFamily(faces: readonly SubFontRecord[], source: FontSource): FamilyEntry {
+  const ordered = faces.toSorted(inUsualOrder);
+  const [first] = ordered as [SubFontRecord];
+  return {
+    type: first.type,
+    // A face may name its family in more languages than another.
+    names: Object.assign({}, ...ordered.map(face => face.familyNames).reverse()),
+    subFontFamilyType: ordered.every(({ path }) => path === first.path) ? 'intergration' : 'single',
+    subFontFamilys: new Map(ordered.map(face => [face.subfamilyName, face])),
+    postscriptName: first.postscriptName,
+    fullName: first.fullName,
+    source,
+  };
+}
+
+/** Groups faces by family, in the order in which people look for them. */
+export function groupFamilies(records: Iterable<SubFontRecord>, source: FontSource): Map<string, FamilyEntry> {
+  const sorted = [...facesByFamily(records)].sort(([one], [other]) => natural.compare(one, other));
+  return new Map(sorted.map(([family, faces]) => [family, toFamily(faces, source)]));
 }

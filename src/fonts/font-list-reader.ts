@@ -1,37 +1,11 @@
 import { WorkerTasks } from '@/workers';
 import { BUILT_IN_FONT_PATHS } from './built-in-fonts';
-import { assetUrl, type FontEnvironment, isUrl, loadFontBuffer } from './font-environment';
+import { assetUrl, type FontEnvironment } from './font-environment';
 import { readFontFile } from './font-file';
-import { groupFamilies } from './font-families';
-import { type CachedRecords, type StoredFontRecords, toFontRecords } from './font-records';
-import { FontSource, type FontSourceEntry, type GroupedFontList, type SubFontRecord } from './types';
-
-interface OpenConfig {
-  /** Files read at the same time. */
-  concurNum: number;
-  /** Milliseconds of rest after each newly parsed file. */
-  waitTime: number;
-  /** Newly parsed files for each run. */
-  maxLimit?: number;
-}
-
-function openConfig(stored: string | null | undefined): OpenConfig {
-  const processors = globalThis.navigator?.hardwareConcurrency;
-  const config: OpenConfig = {
-    concurNum: processors ? Math.min(4, Math.max(1, Math.floor(processors / 4))) : 2,
-    waitTime: 0,
-  };
-  try {
-    const given = JSON.parse(stored ?? '{}') ?? {};
-    if (Number.isFinite(given.concurNum) && given.concurNum > 0)
-      config.concurNum = Math.max(1, Math.floor(given.concurNum));
-    if (Number.isFinite(given.waitTime) && given.waitTime >= 0) config.waitTime = given.waitTime;
-    if (Number.isFinite(given.maxLimit) && given.maxLimit >= 0) config.maxLimit = given.maxLimit;
-  } catch (error) {
-    console.warn('FontOpenConfig', error);
-  }
-  return config;
-}
+import { type Cache, type FileParsed, FontFiles, type ReadRecords } from './font-files';
+import { type StoredFontRecords, toFontRecords } from './font-records';
+import { openConfig, type OpenConfig } from './open-config';
+import { FontSource, type GroupedFontList } from './types';
 
 const FONT_FILE = /\.(?:ttf|ttc|otf|woff2?)$/i;
 
@@ -50,12 +24,6 @@ async function getGroupedFontPaths(environment: FontEnvironment): Promise<{ key:
   ].filter(({ paths }) => paths.length > 0);
 }
 
-type Cache = Map<string, CachedRecords>;
-
-export type FileParsed = (records: SubFontRecord[], bytes: Uint8Array) => void;
-
-type ReadRecords = (bytes: Uint8Array, path: string, source: FontSource) => Promise<SubFontRecord[]>;
-
 /** Large fonts take a while: beside a page, a worker reads them. Who is in one already needn't send them to another. */
 async function withReader<T>(use: (read: ReadRecords) => Promise<T>): Promise<T> {
   if (typeof Worker === 'undefined' || typeof document === 'undefined')
@@ -66,69 +34,6 @@ async function withReader<T>(use: (read: ReadRecords) => Promise<T>): Promise<T>
   } finally {
     worker.end();
   }
-}
-
-/** How files are read, wherever they come from. */
-interface Reading {
-  config: OpenConfig;
-  environment: FontEnvironment;
-  readRecords: ReadRecords;
-  parsed: FileParsed;
-}
-
-async function openPaths(
-  source: FontSource,
-  paths: string[],
-  cache: Cache,
-  { config, environment, readRecords, parsed }: Reading,
-): Promise<FontSourceEntry> {
-  const byPath = new Map<string, SubFontRecord[]>();
-  const failed: string[] = [];
-  const count = { reused: 0, added: 0, removed: 0 };
-  const open = async (path: string) => {
-    const remote = isUrl(path, environment) || path.startsWith('data:');
-    const mtimeMs = remote ? undefined : await environment.modificationTime?.(path);
-    const known = cache.get(path);
-    if (known && (remote || known.mtimeMs === mtimeMs)) {
-      count.reused++;
-      byPath.set(path, known.data);
-      return;
-    }
-    cache.delete(path);
-    if (config.maxLimit !== undefined && count.added >= config.maxLimit) return;
-    count.added++;
-    const bytes = await loadFontBuffer(path, environment);
-    if (!bytes) throw new Error('The file could not be loaded.');
-    let records: SubFontRecord[] = [];
-    try {
-      records = await readRecords(bytes, path, source);
-    } catch (error) {
-      console.warn('ReadFontFileError:', `${path}\n`, error);
-    }
-    byPath.set(path, records);
-    if (remote || mtimeMs !== undefined) cache.set(path, { data: records, mtimeMs });
-    parsed(records, bytes);
-    if (count.added % 200 === 0) console.log('[ OpenFontPaths ] progress:', source, count.added);
-    if (config.waitTime) await new Promise(resolve => setTimeout(resolve, config.waitTime));
-  };
-  const waiting = paths.values();
-  const work = async () => {
-    for (const path of waiting)
-      try {
-        await open(path);
-      } catch (error) {
-        console.warn(path, error);
-        failed.push(path);
-      }
-  };
-  await Promise.all(Array.from({ length: config.concurNum }, work));
-  if (failed.length) console.warn('load failed font list', failed);
-  const seen = new Set(paths);
-  for (const path of cache.keys()) if (!seen.has(path) && cache.delete(path)) count.removed++;
-  console.log('[ FontRecordCache ]', source, count);
-  // In the order of the paths, so that the same files always give the same list.
-  const records = paths.flatMap(path => byPath.get(path) ?? []);
-  return { key: source, fonts: groupFamilies(records, source) };
 }
 
 function usableRecords(
@@ -158,7 +63,7 @@ export async function readFontList(environment: FontEnvironment, parsed: FilePar
       groups.map(({ key, paths }) => {
         const cache = caches.get(key) ?? new Map();
         caches.set(key, cache);
-        return openPaths(key, paths, cache, { config, environment, readRecords, parsed });
+        return new FontFiles(key, cache, { config, environment, readRecords, parsed }).read(paths);
       }),
     ),
   );

@@ -1,4 +1,4 @@
-import type { FontFileFace } from './font-face';
+import type { FaceGlyph, FontFileFace } from './font-face';
 import type { FontInfo, GlyphData } from './types';
 
 const ONLY_TELLS_HOW = /[\u200d\ufe0e\ufe0f\u{e0100}-\u{e01ef}]/u;
@@ -21,40 +21,60 @@ export function codePointsOf(character: string): number[] {
   return drawn.length ? drawn : parts;
 }
 
+/** A joiner beside a letter asks for the form that it has there, a selector for another one of its forms. */
+const ASKS_FOR_FORM = /[\u200d\u{e0100}-\u{e01ef}]/u;
+
+/** How a face draws a character: as one sign of its own, else laid out of its parts. */
+function findDrawing(face: FontFileFace, character: string): FaceGlyph | undefined {
+  const parts = codePointsOf(character);
+  const [first] = parts as [number];
+  const layOut = () => face.cluster?.(compose(character));
+  const isLaidOut = (parts.length > 1 || ASKS_FOR_FORM.test(character)) && parts.every(part => face.hasGlyph(part));
+  if (isLaidOut) return layOut() || face.glyph(first);
+  const own = face.glyph(first);
+  // Some fonts have no drawing for a letter itself, but one for each form that it takes in a text.
+  const isBlank = own && character.trim() && own.bbox.minX === own.bbox.maxX && own.bbox.minY === own.bbox.maxY;
+  return (isBlank && face.hasGlyph(first) && layOut()) || own;
+}
+
+/** A face may tell nothing of a glyph but its box. */
+function metricsOf(glyph: FaceGlyph, face: FontFileFace): Required<ReturnType<FaceGlyph['metrics']>> {
+  const { bbox } = glyph;
+  const spare = 0.1 * face.unitsPerEm;
+  const fromBox = {
+    advanceWidth: bbox.maxX - bbox.minX + spare,
+    advanceHeight: bbox.maxY - bbox.minY + spare,
+    leftBearing: bbox.minX,
+    topBearing: face.ascent - bbox.maxY,
+  };
+  try {
+    const { advanceWidth = fromBox.advanceWidth, advanceHeight = fromBox.advanceHeight, ...bearings } = glyph.metrics();
+    return { advanceWidth, advanceHeight, ...bearings };
+  } catch {
+    return fromBox;
+  }
+}
+
+const scaleBox = ({ minX, minY, maxX, maxY }: GlyphData['bbox'], factor: number): GlyphData['bbox'] => ({
+  minX: minX * factor,
+  minY: minY * factor,
+  maxX: maxX * factor,
+  maxY: maxY * factor,
+});
+
 /** The glyph of a character at a size, all lengths in the unit of the size. */
 export function readGlyph(face: FontFileFace, character: string, size: number): GlyphData | undefined {
-  const parts = codePointsOf(character);
-  // A joiner beside a letter asks for the form that it has there, a selector for another one of its forms.
-  const hasForm = /[\u200d\u{e0100}-\u{e01ef}]/u.test(character);
-  const isWhole = (parts.length > 1 || hasForm) && parts.every(part => face.hasGlyph(part));
-  const laidOut = () => face.cluster?.(compose(character));
-  const own = (isWhole && laidOut()) || face.glyph(parts[0]);
-  if (!own) return undefined;
-  // Some fonts have no drawing for a letter itself, but one for each form that it takes in a text.
-  const isBlank = character.trim() && own.bbox.minX === own.bbox.maxX && own.bbox.minY === own.bbox.maxY;
-  const glyph = (isBlank && !isWhole && face.hasGlyph(parts[0]) && laidOut()) || own;
+  const glyph = findDrawing(face, character);
+  if (!glyph) return undefined;
   const scale = size / face.unitsPerEm;
-  const { bbox } = glyph;
-  let metrics: ReturnType<typeof glyph.metrics>;
-  try {
-    metrics = glyph.metrics();
-  } catch {
-    metrics = { leftBearing: bbox.minX, topBearing: face.ascent - bbox.maxY };
-  }
-  const spare = 0.1 * face.unitsPerEm;
-  const { advanceWidth = bbox.maxX - bbox.minX + spare, advanceHeight = bbox.maxY - bbox.minY + spare } = metrics;
+  const { advanceWidth, advanceHeight, leftBearing, topBearing } = metricsOf(glyph, face);
   return {
     dPath: glyph.outline(scale),
     advanceWidth: advanceWidth * scale,
     advanceHeight: advanceHeight * scale,
-    leftBearing: metrics.leftBearing * scale,
-    topBearing: metrics.topBearing * scale,
-    bbox: {
-      minX: bbox.minX * scale,
-      minY: bbox.minY * scale,
-      maxX: bbox.maxX * scale,
-      maxY: bbox.maxY * scale,
-    },
+    leftBearing: leftBearing * scale,
+    topBearing: topBearing * scale,
+    bbox: scaleBox(glyph.bbox, scale),
   };
 }
 
@@ -78,19 +98,13 @@ export function readFontInfo(face: FontFileFace, size: number): FontInfo {
 /** The same glyph at another size. */
 export function scaleGlyph(glyph: GlyphData, factor: number): GlyphData {
   if (factor === 1) return glyph;
-  const { bbox } = glyph;
   return {
     dPath: glyph.dPath.replace(/-?\d+(?:\.\d+)?(?:e-?\d+)?/g, number => String(Number(number) * factor)),
     advanceWidth: glyph.advanceWidth * factor,
     advanceHeight: glyph.advanceHeight * factor,
     leftBearing: glyph.leftBearing * factor,
     topBearing: glyph.topBearing * factor,
-    bbox: {
-      minX: bbox.minX * factor,
-      minY: bbox.minY * factor,
-      maxX: bbox.maxX * factor,
-      maxY: bbox.maxY * factor,
-    },
+    bbox: scaleBox(glyph.bbox, factor),
   };
 }
 

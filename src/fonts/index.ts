@@ -5,4 +5,5 @@ export { createFontRecordStore } from './font-record-store';
 export type { StoredFontRecords } from './font-records';
 export { FontService } from './font-service';
 export * from './lost-fonts';
+export * from './merge-attributes';
 export { getTextFontAttrs, textFontAttrsToFontData } from './text-font-attributes';

@@ -19,30 +19,31 @@ const decode = (text: string) =>
 
 const attribute = (tag: string, name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1];
 
+interface Stroke {
+  letter: string;
+  /** Of points: x, y, x, y… */
+  numbers: number[];
+}
+
+function readStrokes(path: string): Stroke[] {
+  const strokes: Stroke[] = [];
+  for (const token of path.match(/[A-Za-z]|-?\d*\.?\d+(?:e-?\d+)?/g) ?? [])
+    if (/[A-Za-z]/.test(token)) strokes.push({ letter: token, numbers: [] });
+    else strokes.at(-1)?.numbers.push(Number(token));
+  return strokes;
+}
+
+function boxOf(strokes: readonly Stroke[]): FaceGlyph['bbox'] {
+  const numbers = strokes.flatMap(stroke => stroke.numbers.map((value, i) => ({ value, isX: i % 2 === 0 })));
+  const xs = numbers.flatMap(({ value, isX }) => (isX ? value : []));
+  const ys = numbers.flatMap(({ value, isX }) => (isX ? [] : value));
+  if (!xs.length) return { minX: 0, minY: 0, maxX: 0, maxY: 0 };
+  return { minX: Math.min(...xs), minY: Math.min(...ys), maxX: Math.max(...xs), maxY: Math.max(...ys) };
+}
+
 function strokeGlyph(tag: string, defaultAdvance: number, unitsPerEm: number): FaceGlyph {
-  const path = attribute(tag, 'd') ?? '';
-  const tokens = path.match(/[A-Za-z]|-?\d*\.?\d+(?:e-?\d+)?/g) ?? [];
-  let minX = Infinity;
-  let minY = Infinity;
-  let maxX = -Infinity;
-  let maxY = -Infinity;
-  let isX = true;
-  for (const token of tokens) {
-    if (/[A-Za-z]/.test(token)) {
-      isX = true;
-      continue;
-    }
-    const value = Number(token);
-    if (isX) {
-      minX = Math.min(minX, value);
-      maxX = Math.max(maxX, value);
-    } else {
-      minY = Math.min(minY, value);
-      maxY = Math.max(maxY, value);
-    }
-    isX = !isX;
-  }
-  const bbox = minX <= maxX ? { minX, minY, maxX, maxY } : { minX: 0, minY: 0, maxX: 0, maxY: 0 };
+  const strokes = readStrokes(attribute(tag, 'd') ?? '');
+  const bbox = boxOf(strokes);
   return {
     bbox,
     metrics: () => ({
@@ -51,21 +52,13 @@ function strokeGlyph(tag: string, defaultAdvance: number, unitsPerEm: number): F
       leftBearing: bbox.minX,
       topBearing: unitsPerEm * 0.8 - bbox.maxY,
     }),
-    outline(scale) {
-      let x = true;
-      return tokens
-        .map(token => {
-          if (/[A-Za-z]/.test(token)) {
-            x = true;
-            return token;
-          }
-          const number = pathNumber(Number(token) * (x ? scale : -scale));
-          x = !x;
-          return `${number} `;
+    outline: scale =>
+      strokes
+        .map(({ letter, numbers }) => {
+          const scaled = numbers.map((value, i) => pathNumber(value * (i % 2 ? -scale : scale)));
+          return letter + scaled.join(' ');
         })
-        .join('')
-        .replace(/ (?=[A-Za-z]|$)/g, '');
-    },
+        .join(''),
   };
 }
 
