@@ -1,14 +1,12 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
 import type { EditablePicture } from '@/canvas/q-canvas/image-process';
-import { imageToSurface } from '@/canvas/model/surface';
-import type { SpriteNode } from '@/canvas/scene';
 import { delay } from '@/platform/async';
-import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
 import { useEditorState } from './editor-state';
 import { useImageTracing } from './image-tracing';
+import { useAreaSelection } from './area-selection';
 
 /** The tools that work on one picture in a dialog of their own. */
 export const ImageTool = {
@@ -36,39 +34,12 @@ export const BITMAP_ACTION_TYPE = {
 } as const;
 export type BITMAP_ACTION_TYPE = (typeof BITMAP_ACTION_TYPE)[keyof typeof BITMAP_ACTION_TYPE];
 
-/** Top-left and bottom-right corner, in pixels of the picture. */
-export type PictureArea = [[x: number, y: number], [x: number, y: number]];
-
-export interface SelectAreaRequest {
-  resolve?(area: PictureArea | undefined): void;
-  resolveText?: string;
-  defaultArea?: PictureArea;
-  appendedComponent?: { component: unknown; props?: Record<string, unknown> };
-  attrs?: Partial<SelectAreaTexts>;
-}
-
-export interface SelectAreaTexts {
-  modalTitle: string;
-  desc: string;
-  descImage?: string;
-  descTitle?: string;
-  descTitleIcon?: string;
-  appendedComponent?: SelectAreaRequest['appendedComponent'];
-}
-
-const AREA_TEXTS: SelectAreaTexts = {
-  modalTitle: 'editor.image_select_area.modalTitle',
-  desc: 'editor.image_select_area.desc',
-  descTitleIcon: 'other-msg-info',
-};
-
 /** Which picture tool is open and on what, and what runs on which bitmap. */
 export const useBitmapStore = defineStore('bitmapStore', () => {
   const activeTool = ref<ImageTool>(ImageTool.None);
   const picture = shallowRef<EditablePicture>();
   /** The result is on its way into the drawing. */
   const isSaving = ref(false);
-  const areaRequest = shallowRef<SelectAreaRequest>();
   const activeImageProcessTab = ref('basicFilter');
   const aiFilterList = ref<unknown[]>([]);
   /** By element id. */
@@ -130,38 +101,14 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
   }
 
   const { clearTracing, ...tracing } = useImageTracing(picture);
-
-  // ---- areas of a picture, for machines
-
-  function findAreaPicture(): EditablePicture | undefined {
-    const background = QCanvasManager.canvas?.viewport.backgroundSprite as SpriteNode | null | undefined;
-    const source = background?.picture?.resource as CanvasImageSource | null | undefined;
-    if (!source) return undefined;
-    const surface = imageToSurface(source);
-    return { id: '', surface, place: { x: 0, y: 0, width: surface.width, height: surface.height } };
-  }
-
-  /** Lets the user frame a part of the photo of the work area, else of the selected picture. */
-  async function handleSelectBitmapArea(request: SelectAreaRequest): Promise<void> {
-    if (!request.defaultArea) logger.info('=> no area was given');
-    const found = findAreaPicture() ?? (await QCanvasManager.canvas?.takePicture());
-    if (!found || activeTool.value) {
-      request.resolve?.(undefined);
-      return;
-    }
-    areaRequest.value = request;
-    picture.value = found;
-    setActiveTool(ImageTool.SelectArea);
-  }
-
-  function answerArea(area: PictureArea | undefined): PictureArea | undefined {
-    logger.info('=> chosen area', area);
-    const { resolve } = areaRequest.value ?? {};
-    areaRequest.value = undefined;
-    cancelImageProcess();
-    resolve?.(area);
-    return area;
-  }
+  const areaSelection = useAreaSelection({
+    isBusy: () => activeTool.value !== ImageTool.None,
+    open(taken) {
+      picture.value = taken;
+      setActiveTool(ImageTool.SelectArea);
+    },
+    close: cancelImageProcess,
+  });
 
   return {
     activeTool,
@@ -174,18 +121,11 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     minZoom,
     enableUndo,
     enableRedo,
-    areaRequest,
     imageProcessModalVisible: isOpen(ImageTool.Edit),
     imageCropperModalVisible: isOpen(ImageTool.Crop),
     imageTracingVisible: isOpen(ImageTool.Trace),
     imageCutoutModalVisible: isOpen(ImageTool.Cutout),
     imageSelectAreaVisible: isOpen(ImageTool.SelectArea),
-    imageSelectAreaModalAttrs: computed((): SelectAreaTexts => ({
-      ...AREA_TEXTS,
-      ...areaRequest.value?.attrs,
-      appendedComponent: areaRequest.value?.appendedComponent,
-    })),
-    imageSelectConfirmText: computed(() => areaRequest.value?.resolveText ?? ''),
     /** The page draws the tool canvas, not the one of the project. */
     isToolCanvasActive: computed(
       () => Boolean(neighbours.dialogs.mockupVisible) || Boolean(neighbours.dialogs.batchTemplateVisible),
@@ -198,8 +138,8 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     closeCutOutEdit: cancelImageProcess,
     isSaving,
     cancelImageProcess,
-    handleSelectBitmapArea,
     ...tracing,
+    ...areaSelection,
 
     /** Without changed pixels, the picture stays as it is. */
     saveImageProcess: (changed?: EditablePicture) =>
@@ -217,8 +157,6 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
           editor.pathLoading = false;
         }
       }),
-    saveSelectBitmapArea: (area: PictureArea) => answerArea(area),
-    cancelSelectBitmapArea: () => void answerArea(undefined),
 
     /** Without an action, none runs any more. */
     setImageProcessStatus(id: string | undefined, action?: string): void {

@@ -1,6 +1,7 @@
 import { defineStore, storeToRefs } from 'pinia';
 import { watch } from 'vue';
 import { neighbours } from '../neighbours';
+import { backgroundActions } from './editor/background';
 import { canvasCommandActions } from './editor/canvas-commands';
 import * as canvasList from './editor/canvas-list';
 import * as canvasSteps from './editor/canvas-steps';
@@ -29,6 +30,7 @@ export const useEditorStore = defineStore('editorStore', () => {
     ...dialogs,
     ...pendingChanges,
     ...canvasCommandActions(state),
+    ...backgroundActions(state),
     ...thumbnailActions(state),
     ...clipboardActions(state),
     ...smartFillActions(state),

@@ -1,6 +1,7 @@
 import { ref, shallowRef, type Ref } from 'vue';
 import { createSurface } from '@/canvas/model/surface';
 import type { EditablePicture, TracedColour } from '@/canvas/q-canvas/image-process';
+import type { PointLike } from '@/geometry/point';
 import type { AddCallback } from '@/workers/worker-pool';
 import { QCanvasManager } from '../canvases/registry';
 import { displayPointsOverSize, drawnPoints, enableToFillSvg } from '../traced-paths';
@@ -50,7 +51,7 @@ const LONGEST_CENTRE_TRACE = 60_000;
  * Of more pixels mostly come more lines than can be filled. What is still too much then is traced in a smaller copy, and
  * at last without specks that have so many pixels there.
  */
-const ATTEMPTS = [{ most: 8e6 }, { most: 2e6 }, { most: 2e6, isCoarse: true }];
+const ATTEMPTS: { most: number; isCoarse?: boolean }[] = [{ most: 8e6 }, { most: 2e6 }, { most: 2e6, isCoarse: true }];
 const LEAST_PIXELS = 2e6;
 
 /** The pixels of a picture, or those of a smaller copy of a large one. */
@@ -66,27 +67,20 @@ function readTraced(surface: HTMLCanvasElement, most: number): { pixels: ImageDa
   return { pixels: traced.getContext('2d')!.getImageData(0, 0, traced.width, traced.height), scale };
 }
 
-/** Nothing when the picture gives no lines that could be used, or when the trace was stopped. */
-async function tracePicture(
-  surface: HTMLCanvasElement,
+function traceOnce(
   type: TraceType,
+  pixels: ImageData,
   params: TraceParams,
   tasks: TraceTasks,
-  attempt = 0,
-): Promise<Trace | undefined> {
-  const { most, isCoarse } = ATTEMPTS[attempt];
-  const { pixels, scale } = readTraced(surface, most);
-  const turdsize = isCoarse ? params.turdsize : params.turdsize * scale ** 2;
-  const unit = { x: surface.width / pixels.width, y: surface.height / pixels.height };
-  const result: TraceResult =
-    type === TraceType.IMAGE_TRACING
-      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize }, tasks.addCallback)
-      : await traceCentres(pixels, params, tasks);
-  if (!result || result === 'cancel') return undefined;
-  const [isHard, isImpossible] = enableToFillSvg([result].flat());
-  const hasAnother = surface.width * surface.height > LEAST_PIXELS && attempt + 1 < ATTEMPTS.length;
-  if (isImpossible && hasAnother) return tracePicture(surface, type, params, tasks, attempt + 1);
-  const paths = [result]
+): Promise<TraceResult | undefined> {
+  return type === TraceType.IMAGE_TRACING
+    ? QCanvasManager.convertToSvgPath(pixels, params, tasks.addCallback)
+    : traceCentres(pixels, params, tasks);
+}
+
+/** The lines of a trace, whose pixels are so large in the picture. */
+const toPaths = (result: TraceResult, unit: PointLike): TracedColour[] =>
+  [result]
     .flat()
     .flatMap((item): TracedColour[] =>
       typeof item === 'string'
@@ -94,8 +88,27 @@ async function tracePicture(
         : [item.path].flat().map(path => ({ path, unit, color: item.color && `rgb(${item.color})` })),
     )
     .filter(({ path }) => path && path !== 'M0,0');
-  if (isImpossible || !paths.length) return undefined;
-  return { paths, hardToFillSvg: isHard || displayPointsOverSize(paths.map(({ path }) => drawnPoints(path))) };
+
+/** Nothing when the picture gives no lines that could be used, or when the trace was stopped. */
+async function tracePicture(
+  surface: HTMLCanvasElement,
+  type: TraceType,
+  params: TraceParams,
+  tasks: TraceTasks,
+): Promise<Trace | undefined> {
+  const isLarge = surface.width * surface.height > LEAST_PIXELS;
+  for (const { most, isCoarse } of isLarge ? ATTEMPTS : ATTEMPTS.slice(0, 1)) {
+    const { pixels, scale } = readTraced(surface, most);
+    const turdsize = isCoarse ? params.turdsize : params.turdsize * scale ** 2;
+    const result = await traceOnce(type, pixels, { ...params, turdsize }, tasks);
+    if (!result || result === 'cancel') return undefined;
+    const [isHard, isImpossible] = enableToFillSvg([result].flat());
+    if (isImpossible) continue;
+    const paths = toPaths(result, { x: surface.width / pixels.width, y: surface.height / pixels.height });
+    if (!paths.length) return undefined;
+    return { paths, hardToFillSvg: isHard || displayPointsOverSize(paths.map(({ path }) => drawnPoints(path))) };
+  }
+  return undefined;
 }
 
 async function traceCentres(pixels: ImageData, params: TraceParams, tasks: TraceTasks): Promise<TraceResult> {

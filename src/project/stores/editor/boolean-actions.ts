@@ -1,3 +1,4 @@
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { gtmBooleanOperation, gtmUnionCancel, gtmUnionTime } from '@/platform/analytics/editor-events';
 import { createPromiseHandler } from '@/platform/async';
@@ -9,69 +10,91 @@ import { QCanvasManager } from '../../canvases/registry';
 import { progressDialogPercent, progressDialogVisible, updateBoolOpTips } from './dialogs';
 import { exitCanvasAllEditing } from './modes-and-selection';
 import type { EditorState } from './state';
-import { boolTasks, type CancellableTask } from './task-scheduler';
+import { boolTasks, type CancellableTask, type TaskBehaviours } from './task-scheduler';
+
+type Shapes = ReturnType<QCanvas['getBoolEleInfo']>;
+interface Combined {
+  dPath: string;
+  fillRule?: string;
+}
+
+/** The dialog belongs to the task that has begun last. */
+let shownTask: CancellableTask | undefined;
+const endProgress = (task: CancellableTask) => {
+  if (task === shownTask) progressDialogVisible(false);
+};
+const showProgress: TaskBehaviours = {
+  start(task) {
+    shownTask = task;
+    progressDialogPercent(0);
+    progressDialogVisible(true);
+  },
+  running: ({ percent = 0 }) => progressDialogPercent(percent),
+  done: endProgress,
+  cancel: endProgress,
+};
+
+const usesClipper = () => (globalThis as { BOOL_OP_MODE?: string }).BOOL_OP_MODE === 'clipper';
+
+async function clip(type: string, info: Shapes): Promise<Combined> {
+  try {
+    return { dPath: await WorkerManager.clipperWorker.boolCalculate({ type: type as ClipTypeName, info }) };
+  } finally {
+    WorkerManager.destroyClipperHelper();
+  }
+}
+
+function makeTask(request: BooleanRequest): CancellableTask {
+  const client = WorkerManager.getBoolOpHelper();
+  client.init(request, () => {});
+  return {
+    runTask: () => client.runTask(),
+    cancelTask: () => client.cancelTask(),
+    get percent() {
+      return client.taskInfo.percent;
+    },
+  };
+}
+
+const isEmpty = ({ dPath }: Combined) => !dPath || /^M0,?\s?0$/.test(dPath.trim());
+
+async function tellNothingLeft(): Promise<void> {
+  const promiseHandler = createPromiseHandler<unknown>();
+  updateBoolOpTips({ visible: true, promiseHandler });
+  await promiseHandler.promise.catch(() => {});
+}
+
+function draw(canvas: QCanvas, type: string, info: Shapes, { dPath, fillRule }: Combined): void {
+  const { isFill, layerColor, layerTag, visible, inheritAttr = {}, selectedIds: selectedIDs = [] } = info;
+  const look = { isFill, layerColor, layerTag, visible, inheritAttr };
+  canvas.drawBoolResult(type, dPath, { ...look, selectedIDs, ...(fillRule && { fillRule }) });
+}
 
 /** Unites, subtracts and intersects the selected elements, with their progress and a way to stop. */
 export const booleanActions = (state: EditorState) => {
-  const canvas = () => QCanvasManager.canvas;
-
-  const usesClipper = () => (globalThis as { BOOL_OP_MODE?: string }).BOOL_OP_MODE === 'clipper';
-
-  let shownTask: CancellableTask | undefined;
-  const endProgress = (task: CancellableTask) => {
-    if (task === shownTask) progressDialogVisible(false);
-  };
-
-  /** The result's path and fill rule; nothing when the user has cancelled. */
-  async function combine(
-    type: string,
-    info: ReturnType<NonNullable<ReturnType<typeof canvas>>['getBoolEleInfo']>,
-  ): Promise<{ dPath: string; fillRule?: string } | undefined> {
-    if (usesClipper())
-      try {
-        return { dPath: await WorkerManager.clipperWorker.boolCalculate({ type: type as ClipTypeName, info }) };
-      } finally {
-        WorkerManager.destroyClipperHelper();
-      }
-    const { skiaData } = info;
-    if (!skiaData) return { dPath: '' };
-    const client = WorkerManager.getBoolOpHelper();
-    client.init(skiaData as BooleanRequest, () => {});
-    const task = {
-      runTask: () => client.runTask(),
-      cancelTask: () => client.cancelTask(),
-      get percent() {
-        return client.taskInfo.percent;
-      },
-    };
+  /** Nothing when the user has cancelled. */
+  async function combine(type: string, info: Shapes): Promise<Combined | undefined> {
+    if (usesClipper()) return clip(type, info);
+    if (!info.skiaData) return { dPath: '' };
+    const task = makeTask(info.skiaData as BooleanRequest);
     // One at a time: both would take the same elements away.
     boolTasks.cancelTask(Number(state.scheduleTask.value.taskID));
+    boolTasks.behaviours = showProgress;
     const taskID = boolTasks.addTask(task);
     state.scheduleTask.value = { category: 'bool', taskID };
-    const outcome = await boolTasks.runTask<{ dPath: string; fillRule: string }>(taskID);
-    if (outcome.status === 'cancel') return undefined;
+    const outcome = await boolTasks.runTask<Combined>(taskID);
     if (outcome.status === 'fail') throw outcome.res;
-    return outcome.res;
+    return outcome.status === 'cancel' ? undefined : outcome.res;
   }
 
   async function boolOperation(type: string): Promise<void> {
     exitCanvasAllEditing();
-    const one = canvas();
-    if (!one) return;
+    const { canvas } = QCanvasManager;
+    if (!canvas) return;
     const start = performance.now();
-    const selection = [...one.selected];
-    boolTasks.behaviours = {
-      start: task => {
-        shownTask = task;
-        progressDialogPercent(0);
-        progressDialogVisible(true);
-      },
-      running: ({ percent = 0 }) => progressDialogPercent(percent),
-      done: endProgress,
-      cancel: endProgress,
-    };
-    let result: Awaited<ReturnType<typeof combine>>;
-    const info = one.getBoolEleInfo(type, selection, { mode: usesClipper() ? 'clipper' : 'skia' });
+    const selection = [...canvas.selected];
+    const info = canvas.getBoolEleInfo(type, selection, { mode: usesClipper() ? 'clipper' : 'skia' });
+    let result: Combined | undefined;
     try {
       result = await combine(type, info);
     } catch (error) {
@@ -85,24 +108,10 @@ export const booleanActions = (state: EditorState) => {
       return;
     }
     gtmBooleanOperation({ result: 'success', type });
-    if (!result.dPath || /^M0,?\s?0$/.test(result.dPath.trim())) {
-      const promiseHandler = createPromiseHandler<unknown>();
-      updateBoolOpTips({ visible: true, promiseHandler });
-      await promiseHandler.promise.catch(() => {});
-      return;
-    }
+    if (isEmpty(result)) return tellNothingLeft();
     // While the workers were busy, an operand may have gone.
     if (selection.some(({ destroyed }) => destroyed)) return;
-    const { isFill, layerColor, layerTag, visible, inheritAttr = {}, selectedIds = [] } = info;
-    one.drawBoolResult(type, result.dPath, {
-      isFill,
-      layerColor,
-      layerTag,
-      visible,
-      inheritAttr,
-      selectedIDs: selectedIds,
-      ...(result.fillRule && { fillRule: result.fillRule }),
-    });
+    draw(canvas, type, info, result);
     gtmUnionTime((performance.now() - start) / 1000);
   }
 

@@ -6,8 +6,8 @@ import { fontManager } from '../../fonts';
 import { fetchFile } from '../../open/fetch-file';
 import { noteImport } from '../editor/pending-changes';
 import { useEditorState } from '../editor-state';
-import { isWriting, writingRests } from './open-files';
 import type { OpenImageOptions } from './requests';
+import { isWriting, writingRests } from './writing-rests';
 
 export interface DownloadRequest {
   url: string;

@@ -1,10 +1,8 @@
-import { SUB_EDIT_MODE } from '@/canvas/enums';
 import { decodeAhead } from '@/canvas/model/bitmap/decoding';
 import type { ElementRecord } from '@/canvas/model/record';
 import { bringIntoView } from '@/canvas/q-canvas/uncover';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { loadFileToEditorRes } from '@/io/import/load-file';
-import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { getImageFitSize } from '@/platform/settings';
 import { PROJECT_STATUS } from '@/project/editor-constants';
@@ -16,8 +14,10 @@ import { useProjectState } from '../project-state';
 import { nameOf, trackFailedImport, trackImport } from './import-events';
 import { tellLeftOut } from './left-out';
 import type { ImportRequest, OpenImageOptions } from './requests';
+import { isWriting, writingRests } from './writing-rests';
 
-interface Place {
+/** The store's side of an import. */
+interface ImportSide {
   getImportDisplayOffset(): { x: number; y: number };
   toggleMaterialLoading(loading: boolean): Promise<void>;
   /** Names the files that the editor's notice is about. */
@@ -27,37 +27,37 @@ interface Place {
 const omittedOf = ({ data }: EditorResource) => (data && 'omitted' in data ? data.omitted : undefined);
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** Milliseconds without a key, after which nobody is in the middle of a word. */
-const REST = 2000;
-let lastKey = -Infinity;
-globalThis.window?.addEventListener('keydown', () => (lastKey = performance.now()), { capture: true });
-
-export const isWriting = (): boolean => useEditorState().subOpMode === SUB_EDIT_MODE.TEXT_EDIT;
-/** Files end what is being edited. Who is torn out of a word would go on with the keys of tools. */
-export async function writingRests(): Promise<void> {
-  const left = () => (isWriting() ? lastKey + REST - performance.now() : 0);
-  while (left() > 0) await delay(left());
-}
-
 function currentCanvas() {
   const { canvas } = useEditorState();
   if (!canvas) throw new Error('no canvas is open');
   return canvas;
 }
 
+const isLarger = ({ data }: EditorResource): boolean => {
+  const { worldContentWidth, worldContentHeight } = currentCanvas().viewport;
+  return (data?.width ?? 0) > worldContentWidth || (data?.height ?? 0) > worldContentHeight;
+};
+
+/** Asks only when something is larger than the work area and no choice is remembered. */
+async function askToFit(resources: EditorResource[], given?: boolean): Promise<boolean> {
+  if (!resources.some(isLarger)) return false;
+  return given ?? getImageFitSize() ?? (await updateFitSizeVisible(true));
+}
+
+const show = (added: readonly ElementRecord[]): void => {
+  const canvas = currentCanvas();
+  const ids = added.flatMap(({ id }) => id ?? []);
+  if (ids.length) bringIntoView(canvas, canvas.getViewportDisplayObjects(ids));
+};
+
+/** Before the texts of a drawing are seen in another font than the file's, the user hears of it. */
+async function showLossFontsModalForSvgText({ lossFonts }: { lossFonts?: unknown }): Promise<void> {
+  const names = [...((lossFonts as Iterable<string> | undefined) ?? [])];
+  if (names.length) await useFontStore().openLossFontsModal({ useLegacy: true, lossFonts: names });
+}
+
 /** Files on their way to the current canvas. */
-export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, refuse }: Place) => {
-  const isLarger = ({ data }: EditorResource): boolean => {
-    const { worldContentWidth, worldContentHeight } = currentCanvas().viewport;
-    return (data?.width ?? 0) > worldContentWidth || (data?.height ?? 0) > worldContentHeight;
-  };
-
-  /** Asks only when something is larger than the work area and no choice is remembered. */
-  async function askToFit(resources: EditorResource[], given?: boolean): Promise<boolean> {
-    if (!resources.some(isLarger)) return false;
-    return given ?? getImageFitSize() ?? (await updateFitSizeVisible(true));
-  }
-
+export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, refuse }: ImportSide) => {
   /** The next place in the middle of the view, counted from the usable part of the work area. */
   function nextPlace(): Pick<ImportRequest, 'offsetX' | 'offsetY' | 'alignMode' | 'staysInside'> {
     const { left, top } = currentCanvas().viewport.worldPadding;
@@ -71,24 +71,12 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     useProjectState().status = PROJECT_STATUS.OPEN_ERROR;
   }
 
-  const show = (added: readonly ElementRecord[]): void => {
-    const canvas = currentCanvas();
-    const ids = added.flatMap(({ id }) => id ?? []);
-    if (ids.length) bringIntoView(canvas, canvas.getViewportDisplayObjects(ids));
-  };
-
   /** Also of a drawing in which there was nothing to see. */
   function tell(request: OpenImageOptions, resource: EditorResource, added: readonly ElementRecord[]): void {
     const omitted = omittedOf(resource);
     tellLeftOut(nameOf(request.file), omitted);
     if (added.length || omitted?.size) trackImport(request, resource, added);
     else fail([request], 'nothing to show');
-  }
-
-  /** Before the texts of a drawing are seen in another font than the file's, the user hears of it. */
-  async function showLossFontsModalForSvgText({ lossFonts }: { lossFonts?: unknown }): Promise<void> {
-    const names = [...((lossFonts as Iterable<string> | undefined) ?? [])];
-    if (names.length) await useFontStore().openLossFontsModal({ useLegacy: true, lossFonts: names });
   }
 
   /** Of the files that are being read now. */
