@@ -7,7 +7,8 @@ import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';
 import { isProjectChanged, isProjectOpen } from './document/live-document';
 import { forgetDocument } from './document/opened-document';
-import { saveEnds, saveProject, waitsForDisk } from './document/save';
+import { saveProject } from './document/save';
+import { saveEnds, waitsForDisk } from './document/saving';
 import { keepWork } from './keep-work';
 import { neighbours } from './neighbours';
 import { flushProjectStatus } from './project-status';
@@ -54,17 +55,18 @@ const PATIENCE = 4000;
 function offerToLeave() {
   const state = useProjectState();
   let question: ConfirmComp | undefined;
-  const hide = () => {
-    // Another question may have come in its place.
-    if (question && state.confirmComp === question) showQuestion({ show: false });
-  };
   let timer: ReturnType<typeof setInterval> | undefined;
   const end = () => {
     clearInterval(timer);
-    hide();
+    // Another question may have come in its place.
+    if (question && state.confirmComp === question) showQuestion({ show: false });
   };
   const leaves = new Promise<'leaves'>(resolve => {
-    const ask = () => {
+    const leave = () => {
+      end();
+      resolve('leaves');
+    };
+    const askWhenLate = () => {
       if (waitsForDisk() < PATIENCE || state.confirmComp.show) return;
       question = {
         show: true,
@@ -73,11 +75,11 @@ function offerToLeave() {
         contentValues: { name: state.path },
         positiveText: 'common.menu.close',
         negativeText: 'component.button.cancel',
-        confirm: { yes: () => (end(), resolve('leaves')), no: end, cancel: end },
+        confirm: { yes: leave, no: end, cancel: end },
       };
       showQuestion(question);
     };
-    timer = setInterval(ask, 500);
+    timer = setInterval(askWhenLate, 500);
   });
   return { leaves, end };
 }
@@ -91,11 +93,15 @@ async function saveAll(): Promise<boolean> {
   return !isProjectChanged() || Boolean(await saveProject());
 }
 
-const isKept = (): Promise<boolean> =>
-  keepWork().then(
-    () => true,
-    (error: unknown) => (logger.error('=> keep work before closing', error), false),
-  );
+async function isKept(): Promise<boolean> {
+  try {
+    await keepWork();
+    return true;
+  } catch (error) {
+    logger.error('=> keep work before closing', error);
+    return false;
+  }
+}
 
 export async function closeWinSaveConfirmYes(): Promise<void> {
   const { leaves, end } = offerToLeave();

@@ -46,6 +46,14 @@ async function typesToPaste(item: ClipboardItem): Promise<readonly string[]> {
   return types.filter(type => type !== 'text/plain' && (type === DRAWING_TYPE || !hasDrawing || !isPicture(type)));
 }
 
+/** Nothing for what can't be pasted. */
+async function readContent(blob: Blob, type: string): Promise<[COPY_CONTENT_TYPE, string | File] | undefined> {
+  if (type === 'text/plain' || type === 'text/html') return [COPY_CONTENT_TYPE.TEXT, await blob.text()];
+  if (isPicture(type)) return [COPY_CONTENT_TYPE.IMAGE, new File([blob], `clipboard.${type.slice(6)}`, { type })];
+  logger.info('=> clipboard type skipped', type);
+  return undefined;
+}
+
 type PasteCallback = (kind: COPY_CONTENT_TYPE, content: any, type: string) => unknown;
 
 const isDenied = async (name: string): Promise<boolean> => {
@@ -95,14 +103,8 @@ export class QClipboard {
       for (const item of await navigator.clipboard.read())
         for (const type of await typesToPaste(item))
           try {
-            const blob = await item.getType(type);
-            if (type === 'text/plain' || type === 'text/html')
-              tasks.push(callback(COPY_CONTENT_TYPE.TEXT, await blob.text(), type));
-            else if (type.startsWith('image/'))
-              tasks.push(
-                callback(COPY_CONTENT_TYPE.IMAGE, new File([blob], `clipboard.${type.slice(6)}`, { type }), type),
-              );
-            else logger.info('=> clipboard type skipped', type);
+            const content = await readContent(await item.getType(type), type);
+            if (content) tasks.push(callback(...content, type));
           } catch (error) {
             logger.error('=> clipboard', type, error);
           }

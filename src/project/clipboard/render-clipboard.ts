@@ -1,5 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { SUB_EDIT_MODE } from '@/canvas/enums';
+import type { ElementRecord } from '@/canvas/model/record';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { PointLike } from '@/geometry/point';
 import { gtmCopyPaste } from '@/platform/analytics/editor-events';
 import { logger } from '@/platform/logger';
@@ -31,7 +33,7 @@ function tellTooLong(length: number): void {
     key: 'textTooLong',
     type: 'warning',
     contentI18nKey: 'editor.project.text_too_long',
-    contentI18nArgs: { count: count, most: most },
+    contentI18nArgs: { count, most },
     options: { duration: 8000, keepAliveOnHover: true },
   });
 }
@@ -41,30 +43,34 @@ const isDrawingCode = (text: string) => /^\s*</.test(text) && /<\/svg\s*>\s*$/.t
 
 /** Pastes one item of the clipboard. Without a point, copies lie beside what they were copied from. */
 export async function renderClipboardText(text: string, point?: PointLike | null, type?: string): Promise<void> {
-  const editor = useEditorState();
-  const { canvas } = editor;
-  if (type === 'text/plain') {
-    if (!editor.isEditingText && isDrawingCode(text))
-      await renderClipboardFile(new File([text], 'clipboard.svg', { type: DRAWING_TYPE }));
-    else if (text.length > LONGEST_TEXT) tellTooLong(text.length);
-    else if (editor.isEditingText) canvas?.onPaste(text);
-    else await pastePlainText(text, point);
-    return;
-  }
-  if (type !== 'text/html') return;
-  const metadata = QClipboard.parseKVXContent(text);
+  if (type === 'text/plain') await pasteWords(text, point);
+  else if (type === 'text/html') await pasteOwnContent(text, point);
+}
+
+async function pasteWords(text: string, point?: PointLike | null): Promise<void> {
+  const { isEditingText, canvas } = useEditorState();
+  if (!isEditingText && isDrawingCode(text))
+    await renderClipboardFile(new File([text], 'clipboard.svg', { type: DRAWING_TYPE }));
+  else if (text.length > LONGEST_TEXT) tellTooLong(text.length);
+  else if (isEditingText) canvas?.onPaste(text);
+  else await pastePlainText(text, point);
+}
+
+/** What was copied in a project. HTML of other programs comes as plain text or as a picture, too. */
+async function pasteOwnContent(html: string, point?: PointLike | null): Promise<void> {
+  const metadata = QClipboard.parseKVXContent(html);
   // What was copied inside a text comes as plain text, too. Who takes this instead has removed the mark.
   if (!metadata || metadata.startsWith(KVX_EDITOR_TEXT_EDIT)) return;
   const content = readContent(metadata);
   if (!content) return;
-  if (editor.isEditingText) {
+  const { isEditingText, isEditingCompoundPath, canvas } = useEditorState();
+  if (isEditingText) {
     const [only] = content.data;
     if (content.data.length === 1 && only.type === DISPLAY_TYPE.TEXT) canvas?.onPaste(only.text);
     return;
   }
   const isContour = content.subOpMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
-  if (isContour !== editor.isEditingCompoundPath) return;
-  await importContent(content, point);
+  if (isContour === isEditingCompoundPath) await importContent(content, point);
 }
 
 async function pastePlainText(text: string, point?: PointLike | null): Promise<void> {
@@ -82,42 +88,43 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
   const { canvas, currentId, isEditingCompoundPath } = useEditorState();
   const records = cloneDeep(content.data);
   if (!canvas || !records.length) return;
-  const { canvasId, contentID, clipType, groupTags, pasteGroupMap, effectData } = content;
-  if (!point) {
-    const startShifted = clipType === 'copy' && canvasId === currentId;
-    useImportStore().setSameDisplayOffset(currentId, contentID, records, startShifted);
-  }
+  const { canvasId, contentID, clipType, type = '' } = content;
+  const isSameCanvas = canvasId === currentId;
+  if (!point) useImportStore().setSameDisplayOffset(currentId, contentID, records, clipType === 'copy' && isSameCanvas);
   if (isEditingCompoundPath) canvas.onPaste(records);
   else {
-    try {
-      // Another view may know a font that was installed since this one has read the list. Once is enough.
-      if (content.isFromElsewhere && content !== QCanvasManager.clipboardData) await fontManager().findFontsOf(records);
-      await fontManager().preloadFontAndGlyphsForObjs(records);
-    } catch (error) {
-      logger.warn('=> paste: fonts', error);
-    }
+    await loadFonts(content, records);
     // Quick hands undo one paste and go on to the next.
     await useOperationStore().historyManager.stepsEnd();
-    // Their new elements take the processing parameters of these.
-    QCanvasManager.clipboardData = { ...content, isArriving: true };
-    try {
-      const comesBack = clipType === 'cut' && canvasId === currentId && !content.isFromElsewhere;
-      canvas.importCopyPasteData(records, {
-        groupTags,
-        pasteGroupMap,
-        byScreenPosition: point,
-        effectData,
-        comesBack,
-      });
-    } finally {
-      QCanvasManager.clipboardData = content;
-    }
+    addElements(canvas, content, records, point);
   }
   gtmCopyPaste({
     object: records.length > 1 ? 'multipleObject' : records[0].type,
-    source: canvasId === currentId ? 'samePanel' : 'diffPanel',
-    mode: content.type ?? '',
+    source: isSameCanvas ? 'samePanel' : 'diffPanel',
+    mode: type,
   });
+}
+
+async function loadFonts(content: ContentRecord, records: ElementRecord[]): Promise<void> {
+  try {
+    // Another view may know a font that was installed since this one has read the list. Once is enough.
+    if (content.isFromElsewhere && content !== QCanvasManager.clipboardData) await fontManager().findFontsOf(records);
+    await fontManager().preloadFontAndGlyphsForObjs(records);
+  } catch (error) {
+    logger.warn('=> paste: fonts', error);
+  }
+}
+
+function addElements(canvas: QCanvas, content: ContentRecord, records: ElementRecord[], point?: PointLike | null) {
+  const { canvasId, clipType, isFromElsewhere, groupTags, pasteGroupMap, effectData } = content;
+  const comesBack = clipType === 'cut' && canvasId === canvas.id && !isFromElsewhere;
+  // Their new elements take the processing parameters of these.
+  QCanvasManager.clipboardData = { ...content, isArriving: true };
+  try {
+    canvas.importCopyPasteData(records, { groupTags, pasteGroupMap, byScreenPosition: point, effectData, comesBack });
+  } finally {
+    QCanvasManager.clipboardData = content;
+  }
 }
 
 /** Several files are one step. The editor names those that can't be read. */

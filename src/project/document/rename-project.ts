@@ -6,7 +6,7 @@ import { useProjectState } from '../stores/project-state';
 import { tellTab } from '../tell-tab';
 import { hasPlace, renameOwnFile } from './own-file';
 import { renameFile } from './project-file';
-import { saveEnds } from './save';
+import { saveEnds } from './saving';
 
 /** The file on the disk gets the name, too. */
 export async function projectUpdateName(name: string, sync = true): Promise<void> {

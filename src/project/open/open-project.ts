@@ -28,7 +28,8 @@ import { fetchMissing } from './fetch-missing';
 import { hasElementOf } from './has-element-of';
 import { loadMachine } from './load-machine';
 import { readProject, type OpenedFile, type RenderRequest } from './read-project';
-import { placeOutlines, showCanvases } from './show-canvases';
+import { placeOutlines } from './replace-lost-fonts';
+import { showCanvases } from './show-canvases';
 import { whyNotOpened } from './why-not-opened';
 
 /** What came from an address, or as a copy of ours, has no place yet that the user knows. */
