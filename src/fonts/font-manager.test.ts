@@ -63,18 +63,19 @@ describe('FontManager', () => {
     expect([...fonts.fontList![FontSource.SYSTEM]!.fonts.keys()]).toEqual(['Lato']);
   });
 
-  it('finds a font again whose drive was away, and takes one that can’t be read for lost', async () => {
-    const black = { fontFamily: 'Lato', fontSubfamily: 'Black', fontSource: FontSource.SYSTEM };
-    const text = { type: 'TEXT', text: 'H', style: black };
+  const black = { fontFamily: 'Lato', fontSubfamily: 'Black', fontSource: FontSource.SYSTEM };
+  const blackText = { type: 'TEXT', text: 'H', style: black };
+  /** Each failure stands in the way once. */
+  const failing = (failures: Error[]) => async (path: string) => {
+    const failure = failures.shift();
+    if (failure) throw failure;
+    return environment().readFile!(path);
+  };
+
+  it('finds a font again whose drive was away', async () => {
     const failures: Error[] = [];
-    const { systemFontPaths, readFile: read, ...rest } = environment();
-    const paths = vi.fn(systemFontPaths!).mockResolvedValueOnce([]);
-    const readAtLast = async (path: string) => {
-      const failure = failures.shift();
-      if (failure) throw failure;
-      return read!(path);
-    };
-    const own = new FontManager({ ...rest, systemFontPaths: paths, readFile: readAtLast });
+    const systemFontPaths = vi.fn(environment().systemFontPaths!).mockResolvedValueOnce([]);
+    const own = new FontManager({ ...environment(), systemFontPaths, readFile: failing(failures) });
     await own.getGroupedFontList();
     expect(own.getFont(black)).toBeUndefined();
     const drawn = async () => {
@@ -83,14 +84,17 @@ describe('FontManager', () => {
     };
     const stoodIn = await drawn();
     failures.push(Object.assign(new Error(), { code: 'EIO' }), Object.assign(new Error(), { code: 'EIO' }));
-    await own.findFontsOf([text]);
+    await own.findFontsOf([blackText]);
     expect(own.getFont(black)).toBeDefined();
     expect(await drawn()).not.toBe(stoodIn);
+  });
 
-    const other = new FontManager({ ...environment(), readFile: readAtLast });
+  it('takes a font for lost that can’t be read, until it can', async () => {
+    const failures: Error[] = [];
+    const other = new FontManager({ ...environment(), readFile: failing(failures) });
     await other.getGroupedFontList();
     failures.push(new Error('It has gone.'));
-    await other.findFontsOf([text]);
+    await other.findFontsOf([blackText]);
     expect(other.getFont(black)).toBeUndefined();
     await other.preloadTextGlyphs({ ...black, isUppercase: false, text: 'H' });
     expect(other.getFont(black)).toBeDefined();
