@@ -83,6 +83,7 @@ export interface ListUpdateResult extends UpdateFlags {
   /** By package id. */
   downloadUrl: Record<string, string | undefined>;
   md5List: Record<string, string | undefined>;
+  /** Empty: the maps tell what each package has. */
   contents: UpdateContent[];
   changeLog: { zh: string; en: string };
   appVersionLow: boolean;
@@ -187,7 +188,7 @@ async function checkPackages(
     downloadUrl: byId(content => content?.url),
     md5List: byId(content => content?.md5),
     changeLog: { zh: describe('zh'), en: describe('en') },
-    contents: (replies as { contents?: UpdateContent[] }).contents ?? [],
+    contents: [],
     appVersionLow: replies.some(reply => compareVersion(reply.extra?.minAppVersion, options.appVer) > 0),
     forceUpdate: false,
     isHotMode: false,

@@ -17,11 +17,11 @@ const convert = (level: LogLevel, args: unknown[]): unknown[] => {
 };
 
 /** Everything the page writes to its console also reaches the application's log file. */
-function redirectConsole(target: Console = console): void {
-  const ownError = target.error.bind(target);
+function redirectConsole(): void {
+  const ownError = console.error.bind(console);
   for (const level of LEVELS) {
-    const own = target[level].bind(target);
-    target[level] = (...args: unknown[]) => {
+    const own = console[level].bind(console);
+    console[level] = (...args: unknown[]) => {
       own(...args);
       try {
         const bridge = getBridge()?.logger;

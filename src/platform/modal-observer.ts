@@ -15,8 +15,6 @@ export class ModalObserver {
 
   observe(target: string | NodeListOf<Node> | Node, observeOptions: MutationObserverInit = { childList: true }): void {
     this.disconnect();
-    const nodes =
-      typeof target === 'string' ? [...document.querySelectorAll(target)] : 'length' in target ? [...target] : [target];
     this.targetObserver = new MutationObserver(records => {
       for (const record of records) {
         this.find(record.addedNodes, this.options.containerClass).forEach(this.watchContainer);
@@ -26,7 +24,7 @@ export class ModalObserver {
         }
       }
     });
-    for (const node of nodes) this.targetObserver.observe(node, observeOptions);
+    for (const node of nodesOf(target)) this.targetObserver.observe(node, observeOptions);
   }
 
   isInModal(node: Node | null): boolean {
@@ -80,5 +78,9 @@ export class ModalObserver {
   }
 }
 
+function nodesOf(target: string | NodeListOf<Node> | Node): Node[] {
+  if (typeof target === 'string') return [...document.querySelectorAll(target)];
+  return 'length' in target ? [...target] : [target];
+}
 const toSelector = (name: string) => (/^[\w-]+$/.test(name) ? `.${name}` : name);
 const isHidden = (element: HTMLElement) => element.style?.display === 'none';

@@ -71,10 +71,11 @@ export class RecentProjectsManager {
       await database.updateData(STORE, { ...known, ...record, id: known.id, ...time });
       return;
     }
-    const oldest = projects.toSorted((a, b) => a.modifyTime - b.modifyTime).slice(0, projects.length + 1 - MOST);
+    const surplus = Math.max(0, projects.length + 1 - MOST);
+    const oldest = projects.toSorted((a, b) => a.modifyTime - b.modifyTime).slice(0, surplus);
     const times = { createTime: now, modifyTime: now, lastOpenTime: now, createdAt: now };
     await database.run([
-      ...(projects.length >= MOST ? oldest.map(({ id }) => ({ do: 'delete', store: STORE, key: id }) as const) : []),
+      ...oldest.map(({ id }) => ({ do: 'delete', store: STORE, key: id }) as const),
       { do: 'add', store: STORE, record: { ...record, ...times, id: crypto.randomUUID() } },
     ]);
   }

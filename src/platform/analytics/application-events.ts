@@ -1,12 +1,6 @@
-import { sensorsTrack } from './usage-client';
+import { sensorsTrack, usageEvent as event } from './usage-client';
 
 type Properties = Record<string, unknown>;
-
-/** An event that takes its caller's properties as they are. */
-const event =
-  (name: string) =>
-  (properties: Properties = {}): void =>
-    sensorsTrack(name, properties);
 
 const click = (properties: Properties) => sensorsTrack('buttonClick', properties);
 

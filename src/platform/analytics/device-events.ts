@@ -22,7 +22,7 @@ export interface ReportedDevice {
   extVersion?: string;
 }
 
-let remembered: [ReportedDevice, Properties] | undefined;
+let remembered: { device: ReportedDevice; extra: Properties } | undefined;
 
 const toText = (value: unknown) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? ''));
 
@@ -40,17 +40,17 @@ function register(device: ReportedDevice, extra: Properties): void {
 
 /** From now on events concern this machine. */
 export function gtmDeviceInfoVariableData(device: ReportedDevice, extra: Properties = {}): void {
-  remembered = [device, extra];
+  remembered = { device, extra };
   register(device, extra);
   updateGA4OriginInfo({ identity_sn: device.snCode ?? '' });
 }
 
 /** Sends an event about another machine than the remembered one. */
 function trackFor(device: ReportedDevice | undefined, event: string, properties: Properties): void {
-  const isOther = device && device.snCode !== remembered?.[0].snCode;
+  const isOther = device && device.snCode !== remembered?.device.snCode;
   if (isOther) register(device, {});
   sensorsTrack(event, properties);
-  if (isOther && remembered) register(...remembered);
+  if (isOther && remembered) register(remembered.device, remembered.extra);
 }
 
 export function gtmConnectDevice(properties: Properties): void {

@@ -1,11 +1,7 @@
-import { sensorsTrack } from './usage-client';
+import { sensorsTrack, usageEvent as event } from './usage-client';
 
 type Properties = Record<string, unknown>;
 
-const event =
-  (name: string) =>
-  (properties: Properties = {}): void =>
-    sensorsTrack(name, properties);
 const click = (elementId: string, properties: Properties = {}) =>
   sensorsTrack('buttonClick', { elementId, ...properties });
 const edit = (name: string, properties: Properties = {}) => sensorsTrack('edit', { name, ...properties });

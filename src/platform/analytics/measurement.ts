@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { version } from '../bridge';
 import { sendHttp } from '../services/http';
 import { getServiceSettings } from '../services/service-settings';
@@ -91,9 +92,6 @@ export function updateUseInfo(info?: object | null): void {
   if (info) localStorage.setItem('userInfo', JSON.stringify(info));
   else localStorage.removeItem('userInfo');
 }
-
-const pick = (properties: Properties, names: string[]) =>
-  Object.fromEntries(names.filter(name => name in properties).map(name => [name, properties[name]]));
 
 export const ga4ConnectDevice = (properties: Properties = {}) => sendMeasurement('connectDevice', properties);
 

@@ -89,6 +89,12 @@ export function sensorsTrack(event: string, properties?: Record<string, unknown>
   logger.debug('sensorsTrack', event, properties);
 }
 
+/** Records events of one name, with the properties that its caller gives. */
+export const usageEvent =
+  (name: string) =>
+  (properties: Record<string, unknown> = {}): void =>
+    sensorsTrack(name, properties);
+
 export function gtmLoginWithKey(id: string): void {
   withUsageClient(current => current.loginWithKey('$identity_login_id', id));
 }

@@ -33,15 +33,13 @@ export async function readFileToJson<Value = any>(source: FileSource): Promise<V
   return parseObject<Value>(await readFileToText(source));
 }
 
+const addressOf = (path: string) => (/^(data|blob|https?):/.test(path) ? path : makeFilePath(path));
+
 /** Decodes a picture. `format` is its type, for a path as its extension tells. */
 export async function readFileToImage(source: FileSource): Promise<{ img: HTMLImageElement; format: string }> {
   const isPath = typeof source === 'string';
   const img = new Image();
-  const url = isPath
-    ? /^(data|blob|https?):/.test(source)
-      ? source
-      : makeFilePath(source)
-    : URL.createObjectURL(source);
+  const url = isPath ? addressOf(source) : URL.createObjectURL(source);
   try {
     if (await isEndless(url)) throw new Error('The drawing would never be done');
     img.src = url;

@@ -5,6 +5,7 @@ import {
   CHANGE_TASK_LIST,
   MAX_HISTORY_TASKS,
   READ_TASK_LIST,
+  type TaskListChange,
   type TaskRecord,
 } from '@/protocol/tasks';
 import { appDataPath, fileHelper, fs, rpcClient } from '../bridge';
@@ -25,6 +26,15 @@ const isEnded = ({ currentStatus, manualSet }: TaskRecord) =>
   currentStatus === PROCESSING_EVENT.CANCEL_PROCESS ||
   currentStatus === PROCESSING_EVENT.FINISH_PROCESS ||
   manualSet === true;
+
+function changeBetween(before: readonly TaskRecord[], after: readonly TaskRecord[]): TaskListChange {
+  const known = new Map(before.map(record => [record.id, record]));
+  const ids = new Set(after.map(({ id }) => id));
+  return {
+    changed: after.filter(record => !isEqual(known.get(record.id), record)),
+    removed: [...known.keys()].filter(id => !ids.has(id)),
+  };
+}
 
 /** The page's jobs by machine, and its view of the job list that all pages share. */
 class TaskManager {
@@ -106,25 +116,13 @@ class TaskManager {
 
   async writeTaskList(): Promise<void> {
     if (!this.list) return;
-    const current = cloneDeep(this.list);
-    const known = new Map(this.known.map(record => [record.id, record]));
-    const changed = current.filter(record => !isEqual(known.get(record.id), record));
-    const ids = new Set(current.map(({ id }) => id));
-    const removed = [...known.keys()].filter(id => !ids.has(id));
-    if (changed.length === 0 && removed.length === 0) return;
+    const sent = cloneDeep(this.list);
+    const change = changeBetween(this.known, sent);
+    if (!change.changed.length && !change.removed.length) return;
     try {
-      const shared = await rpcClient.invoke(CHANGE_TASK_LIST, { changed, removed });
+      this.known = await rpcClient.invoke(CHANGE_TASK_LIST, change);
       // What this page changed while the host was writing stays; the rest is now as all pages see it.
-      const since = this.list.filter(
-        record =>
-          !isEqual(
-            record,
-            current.find(({ id }) => id === record.id),
-          ),
-      );
-      const gone = current.filter(({ id }) => !this.list!.some(record => record.id === id)).map(({ id }) => id);
-      this.known = shared;
-      this.list = applyTaskListChange(cloneDeep(shared), { changed: since, removed: gone });
+      this.list = applyTaskListChange(cloneDeep(this.known), changeBetween(sent, this.list));
     } catch (error) {
       logger.error(new Date().toLocaleString(), 'writeTaskList', error);
     }
