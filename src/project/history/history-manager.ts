@@ -53,6 +53,23 @@ const OTHER_MACHINE_TYPES: Readonly<Record<string, string>> = {
 /** A step that never ends must not keep the others waiting. */
 const LONGEST_STEP = 10_000;
 
+type Direction = 'undo' | 'redo';
+
+const STEPS = {
+  undo: {
+    way: -1,
+    event: HistoryEventEmitterType.UNDO,
+    nothing: '无法撤销操作，当前撤销栈为空',
+    failure: '撤销操作异常',
+  },
+  redo: {
+    way: 1,
+    event: HistoryEventEmitterType.REDO,
+    nothing: '无法重做操作，当前重做栈为空',
+    failure: '重做操作异常',
+  },
+} as const;
+
 const LOG = {
   EXECUTE: ['入栈成功', '#2b3'],
   UNDO: ['撤销成功', '#40f'],
@@ -152,7 +169,7 @@ export class HistoryManager extends EventEmitter {
     return undo + redo > 0 ? this.#queue.catch(() => {}) : undefined;
   }
 
-  #enqueue(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {
+  #enqueue(direction: Direction): Promise<OperationRecord | undefined> {
     this.#waiting[direction]++;
     this.updateEnableStatus();
     const step = this.#queue
@@ -167,7 +184,7 @@ export class HistoryManager extends EventEmitter {
     return step;
   }
 
-  #next(direction: 'undo' | 'redo'): OperationRecord | undefined {
+  #next(direction: Direction): OperationRecord | undefined {
     return this.operationStack[direction === 'undo' ? this.stackPointer - 1 : this.stackPointer];
   }
 
@@ -179,42 +196,39 @@ export class HistoryManager extends EventEmitter {
     this.emit(HistoryEventEmitterType.CHANGE_STATUS, pick(this, 'enableUndo', 'enableRedo'));
   }
 
-  async #step(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {
-    // What is being done to a mask is taken back before any step, and never made again.
-    const isRefused = () => {
-      const { canvas } = QCanvasManager;
-      return direction === 'undo' ? (canvas?.cancelMaskEditing() ?? false) : Boolean(canvas?.bitmapMaskEditing);
-    };
-    if (isRefused()) return undefined;
-    const move = direction === 'undo' ? -1 : 1;
-    let record = this.#next(direction);
-    while (record?.isGone?.(direction)) {
-      this.stackPointer += move;
-      record = this.#next(direction);
-    }
+  async #step(direction: Direction): Promise<OperationRecord | undefined> {
+    if (this.#isRefused(direction)) return undefined;
+    const { way, event, nothing, failure } = STEPS[direction];
+    while (this.#next(direction)?.isGone?.(direction)) this.stackPointer += way;
     this.updateEnableStatus();
+    const record = this.#next(direction);
     if (!record) {
-      if (direction === 'undo') console.warn('[undo]: 无法撤销操作，当前撤销栈为空');
-      else console.warn('[redo]: 无法重做操作，当前重做栈为空');
+      console.warn(`[${direction}]: ${nothing}`);
       return undefined;
     }
     await record.prepare?.();
     // The user went on working meanwhile: what was to be undone isn't the last step any more.
-    if (this.#next(direction) !== record || isRefused()) {
+    if (this.#next(direction) !== record || this.#isRefused(direction)) {
       record.abandon?.();
       return undefined;
     }
-    this.stackPointer += move;
+    this.stackPointer += way;
     this.updateEnableStatus();
     try {
       await Promise.race([record[direction](), delay(LONGEST_STEP)]);
     } catch (error) {
-      console.warn(direction === 'undo' ? '[undo]: 撤销操作异常' : '[redo]: 重做操作异常', error);
+      console.warn(`[${direction}]: ${failure}`, error);
     }
-    this.emit(HistoryEventEmitterType[direction === 'undo' ? 'UNDO' : 'REDO'], record);
+    this.emit(event, record);
     this.updateEnableStatus();
     log(direction === 'undo' ? 'UNDO' : 'REDO', record.opeName);
     return record;
+  }
+
+  /** What is being done to a mask is taken back before any step, and never made again. */
+  #isRefused(direction: Direction): boolean {
+    const { canvas } = QCanvasManager;
+    return direction === 'undo' ? (canvas?.cancelMaskEditing() ?? false) : Boolean(canvas?.bitmapMaskEditing);
   }
 
   updateEnableStatus(): void {

@@ -4,28 +4,22 @@ import { deepCopy } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
 import { validate } from '@/platform/uuid';
 import { ActionType } from '@/project/history/names';
-import { DATA_SOURCE_EVENTS, MATERIAL_PLAN_TYPE } from '@/protocol/processing';
+import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
-import type { ProcessingDataSource } from '../processing-data-source';
 import { useEditorState } from '../stores/editor-state';
 import { handleValidateMaterialType } from '../stores/processing-param-store';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { pushUnlessRepeated } from './operation-store';
+import { valueOfOne, valuesOfEach, type ChangingValue } from './values-before';
 
 export type ApplyValue = (key: string, value: any, effectValues?: Record<string, any>) => unknown;
 
 /** A value that a form is about to change. */
-export interface FormChange {
-  dataSource: ProcessingDataSource;
-  /** What the form shows. */
-  values: Record<string, any>;
-  key: string;
+export interface FormChange extends ChangingValue {
   value: unknown;
-  /** Others that change with it. */
-  effectValues?: Record<string, any>;
   /** For undo and redo. */
   apply: ApplyValue;
 }
@@ -42,8 +36,6 @@ export interface ParameterChange {
 }
 
 const { PROCESS_DATA } = OperationSourceType;
-/** Keys that mean the same whatever the material. */
-const PLAIN_KEYS = ['processingType', 'processIgnore', 'processHead'];
 
 /** The records of elements, and how these look. */
 function recordsOf(ids: readonly string[]) {
@@ -142,44 +134,6 @@ class AddParameterPanelCommand implements OperationRecord {
   }
 }
 
-function materialTypeOf(before: Record<string, any>, dataSource: ProcessingDataSource): string {
-  const { planType, materialType } = before;
-  const plans: string[] = [
-    ...Object.values(MATERIAL_PLAN_TYPE),
-    ...(dataSource.getDisplayCurrentPlanTypeList?.(dataSource.elements?.[0]?.id) ?? []),
-  ];
-  const isOwnScheme = validate(materialType) || typeof materialType === 'number';
-  return plans.includes(planType) && !isOwnScheme ? planType : materialType;
-}
-
-function valueBefore({ dataSource, values, key, effectValues }: FormChange): unknown {
-  const before = cloneDeep(values);
-  const current = dataSource.getProcessDataValues?.() ?? {};
-  const effects = Object.fromEntries(Object.keys(effectValues ?? {}).map(name => [name, current[name]]));
-  const own = effectValues ? { key, value: current[key], effectValues: effects } : current[key];
-  if (PLAIN_KEYS.includes(key)) return own;
-  if (current.materialType !== 'customize')
-    return {
-      key: 'materialType',
-      value: { type: materialTypeOf(before, dataSource), data: before },
-      effectValues: effects,
-    };
-  if (key === 'materialType') {
-    const { processHead: _head, processingType: _type, ...rest } = before;
-    return { key: 'customize', effectValues: rest };
-  }
-  return key === 'matrixParam' ? { power: current.power, speed: current.speed } : own;
-}
-
-function valuesBefore(dataSource: ProcessingDataSource, key: string): unknown {
-  const data = dataSource.getProcessingData?.() ?? {};
-  const ids = (dataSource.elements ?? []).map(({ id }) => id);
-  if (key !== 'processingType') return ids.map(displayId => ({ displayId, key, value: cloneDeep(data[displayId]) }));
-  const entries = ids.map(displayId => ({ displayId, key, value: data[displayId]?.processingType as unknown }));
-  const isSame = entries.length > 0 && entries.every(({ value }) => value === entries[0].value);
-  return isSame ? entries[0].value : entries;
-}
-
 /** Records changes of the parameter panel; called before they are applied. */
 export const useParameterPanelOperation = () => {
   function recordHistory(change: ParameterChange): void {
@@ -204,7 +158,7 @@ export const useParameterPanelOperation = () => {
     recordHistory({
       selectedObjIds: elements.map(({ id }) => id),
       keyName: key,
-      preValue: isSingle ? valueBefore(change) : valuesBefore(dataSource, key),
+      preValue: isSingle ? valueOfOne(change) : valuesOfEach(dataSource, key),
       curValue: value,
       callback: apply,
       effectValues,

@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { logger } from '@/platform/logger';
 import type { Material } from '@/protocol/materials';
@@ -50,17 +51,13 @@ export async function loadMachine(
 
 /** The machine that is current gets the settings that the project was saved with. False when there are none. */
 export async function takeSettings(ext: DeviceExtension, { device, canvas, type }: StoredSettings): Promise<boolean> {
+  ext.setCustomProjectData?.(device.customProjectData ?? {});
+  const data = await parametersOf(device, ext);
   const schemes = device.materialTypeList ?? [];
   const materials = materialsOf(device);
-  ext.setCustomProjectData?.(device.customProjectData ?? {});
-  const stored: unknown = device.data ?? {};
-  const opened = (await ext.handleProjectOpened?.(stored)) as { projectData?: object } | undefined;
-  const sizeOf = (value: unknown) => (value instanceof Map ? value.size : Object.keys(value ?? {}).length);
-  let data: unknown = sizeOf(opened?.projectData) ? opened!.projectData : stored;
-  if (!sizeOf(data)) data = device.smbData;
   const parameters = useProcessingParamStore();
   await parameters.importParamScheme(schemes);
-  if (!sizeOf(data)) return false;
+  if (isEmpty(data)) return false;
   const { dataSource } = neighbours.device;
   dataSource?.setProjectData?.(data, canvas, parameters.paramSchemeList, ext);
   // The recommendations of the new machine's materials, which are still on their way.
@@ -76,4 +73,11 @@ export async function takeSettings(ext: DeviceExtension, { device, canvas, type 
       false,
     );
   return true;
+}
+
+/** The parameters of all canvases, as the machine reads them. */
+async function parametersOf(device: DeviceBlock, ext: DeviceExtension): Promise<unknown> {
+  const stored: unknown = device.data ?? {};
+  const opened = (await ext.handleProjectOpened?.(stored)) as { projectData?: object } | undefined;
+  return [opened?.projectData, stored].find(data => !isEmpty(data)) ?? device.smbData;
 }
