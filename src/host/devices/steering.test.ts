@@ -1,179 +1,29 @@
-import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { SimulatedMachine } from '../../../simulator/machine';
 import { COMMAND, OK } from '@/protocol/machine-commands';
-import type { MachineOrders } from '@/protocol/machine-orders';
-import type { JobReport } from '@/protocol/machine-report';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { MachineViews } from './machine-views';
-import { HeardViews } from './testing/heard-views';
-import { type MachineAtWork, Steering } from './steering';
+import {
+  Line,
+  lines,
+  order,
+  orders,
+  page,
+  pass,
+  PATIENCE,
+  reopenBy,
+  setLines,
+  steering,
+  steerMachines,
+  told,
+  workByTwoWays,
+} from './testing/steered-lines';
 
-const { withdraw, ...common } = COMMAND;
-const orders: Omit<MachineOrders, 'machine'> = { ...common, namesJobs: true, confirmed: OK, report: COMMAND.status };
-
-/** A machine and the way to it, on which something may get lost. */
-class Line {
-  static readonly all: Line[] = [];
-  losesOrder = () => false;
-  losesAnswer = () => false;
-  isCut = false;
-  /** How long a word is on its way. */
-  lag = 0;
-  private opening = 0;
-
-  constructor(
-    readonly id: string,
-    readonly machine = new SimulatedMachine({ speed: 0.01, snCode: `MARLO${Line.all.length}` }),
-  ) {
-    Line.all.push(this);
-    this.machine.hear(line => this.answer(line));
-  }
-
-  async ask(cmd: string, timeout: number, args = ''): Promise<unknown> {
-    if (this.isCut) throw new Error('The port is not open.');
-    const text = `${cmd} ${args}`;
-    if (this.lag > 0) return this.askLate(cmd, timeout, text);
-    const answer = this.losesOrder() ? undefined : this.machine.answer(text);
-    if (answer !== undefined && this.answer(answer)) return answer.slice(cmd.length).trim();
-    return new Promise(resolve => setTimeout(resolve, timeout));
-  }
-
-  private askLate(cmd: string, timeout: number, text: string): Promise<unknown> {
-    return new Promise(resolve => {
-      setTimeout(resolve, timeout);
-      this.later(() => {
-        const answer = this.machine.answer(text)!;
-        this.answer(answer);
-        this.later(() => resolve(answer.slice(cmd.length).trim()));
-      });
-    });
-  }
-  /** What is on its way is lost with the connection. */
-  private later(run: () => void): void {
-    const { opening } = this;
-    setTimeout(() => opening === this.opening && !this.isCut && run(), this.lag);
-  }
-
-  /** Its page hands it over. */
-  connect(others: Partial<MachineOrders> = {}): void {
-    this.opening++;
-    steering.entrust(this.id, { ...orders, machine: `Marlo:${this.machine.facts.snCode}`, ...others });
-  }
-
-  begin(taskId: string): void {
-    this.machine.work.begin('START_PROCESS', taskId);
-  }
-
-  async store(name: string): Promise<void> {
-    await this.machine.store(
-      name,
-      (async function* () {
-        yield Buffer.from('G1X100F60S50\nG1X0F60S50\n');
-      })(),
-    );
-  }
-
-  async frame(page: HeardViews): Promise<void> {
-    await this.store('frame.gcode');
-    await steering.order(page.context, { connectIdentity: this.id }, 'frame');
-    expect(this.state).toBe('FRAME_WORKING');
-  }
-
-  get state(): string {
-    return this.machine.work.status.status;
-  }
-
-  /** Neither side hears the other any more, and we know it. */
-  vanish(): void {
-    this.isCut = true;
-    steering.lost(this.id);
-  }
-
-  /** Nothing gets lost any more. */
-  mend(): void {
-    this.isCut = false;
-    this.losesAnswer = () => false;
-  }
-
-  /** Its page hands it over again. */
-  comeBack(): void {
-    this.mend();
-    this.connect();
-  }
-
-  /** Whether it arrives. */
-  private answer(line: string): boolean {
-    const isLost = this.isCut || this.losesAnswer();
-    if (this.lag > 0) this.later(() => steering.hear(this.id, line));
-    else if (!isLost) steering.hear(this.id, line);
-    return !isLost;
-  }
-}
-
-let lines: Line[];
-let told: JobReport[];
-let noted: [string, MachineAtWork?][];
-let steering: Steering;
-let reopen: (id: string) => Promise<boolean>;
-const page = new HeardViews();
-const order = (name: 'pause' | 'resume' | 'stop', taskId = 'job') => steering.order(page.context, { taskId }, name);
-
-const createSteering = () =>
-  new Steering({
-    ask: (id, cmd, _, timeout, args) => lines.find(line => line.id === id)!.ask(cmd, timeout, args),
-    tell: report => void told.push(report),
-    reopen: id => reopen(id),
-    fallSilent: id => steering.lost(id),
-    note: (...what) => void noted.push(what),
-  });
-
-/** No order lives longer. */
-const PATIENCE = 3000;
-const pass = (time = PATIENCE) => vi.advanceTimersByTimeAsync(time);
-
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'error').mockReturnValue();
-  [told, noted] = [[], []];
-  reopen = async id => {
-    if (lines.find(line => line.id === id)!.isCut) throw new Error('Nobody is there.');
-    return true;
-  };
-  steering = createSteering();
-  lines = ['usb', '127.0.0.2'].map(id => new Line(id));
-  for (const line of lines) line.connect();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-afterAll(() => Line.all.forEach(({ machine }) => machine.dispose()));
-
-/** A machine that can be reached by its cable and over the network. */
-async function workByTwoWays(): Promise<Line> {
-  const [cable, network] = lines as [Line, Line];
-  lines = [cable, new Line(network.id, cable.machine)];
-  lines[1].connect();
-  cable.begin('job');
-  await pass(1000);
-  return cable;
-}
-
-/** It works on the first of these prints, and the others wait. */
-async function printing(...ids: string[]): Promise<{ line: Line; states: () => string }> {
-  const line = new Line('printer', new SimulatedMachine({ model: 'KM410', speed: 0.01 }));
-  lines.push(line);
-  line.connect({ withdraw });
-  for (const id of ids) {
-    await line.store(`${id}.gcode`);
-    line.machine.answer(`${COMMAND.start} "${id}"`);
-  }
-  return { line, states: () => line.machine.prints!.list.map(({ status }) => status).join() };
-}
+steerMachines();
 
 describe('orders', () => {
   it('steers each job on its own machine, and tells the list of jobs what becomes of it', async () => {
-    const [one, other] = lines as [Line, Line];
+    const [one, other] = lines;
     one.begin('job');
     other.begin('other');
     expect(await order('pause', 'other')).toBe(true);
@@ -194,7 +44,7 @@ describe('orders', () => {
   });
 
   it('leaves a machine time to obey before it says a brake again', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     await order('pause');
     line.lag = 50;
@@ -204,7 +54,7 @@ describe('orders', () => {
   });
 
   it('leaves a job alone that the machine’s own button begins anew right after it was cancelled', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     await pass(600);
     line.machine.work.progress(0.5, 9);
@@ -216,7 +66,7 @@ describe('orders', () => {
   });
 
   it('keeps a job paused though somebody hits the machine’s own button at the same time', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     await pass(600);
     await order('pause');
@@ -233,7 +83,7 @@ describe('orders', () => {
   });
 
   it('leaves a job alone that somebody else has begun since, though the order is for the machine', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     const press = (name: 'pause' | 'resume' | 'stop') =>
       steering.order(page.context, { connectIdentity: line.id, taskId: 'job' }, name);
     line.begin('job');
@@ -253,7 +103,7 @@ describe('orders', () => {
   });
 
   it.each(['pause', 'resume'] as const)('lets no late %s hit the job that has begun meanwhile', async name => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     if (name === 'resume') await order('pause');
     await pass(600);
@@ -271,7 +121,7 @@ describe('orders', () => {
   it.each(['"prints":[null]', '"prints":7,"taskId":{}', '"status":null,"prints":{}'])(
     'brakes a machine whatever another one says of itself: %s',
     async nonsense => {
-      const [one, other] = lines as [Line, Line];
+      const [one, other] = lines;
       one.begin('job');
       other.begin('other');
       const hear = () => steering.hear(other.id, `${COMMAND.status} {"status":"START_PROCESS",${nonsense}}`);
@@ -285,7 +135,7 @@ describe('orders', () => {
   );
 
   it('brakes the machine that works, though another one claims its job', async () => {
-    const [one, other] = lines as [Line, Line];
+    const [one, other] = lines;
     one.begin('job');
     const claim = () => steering.hear(other.id, `${COMMAND.status} {"status":"START_PROCESS","taskId":"job"}`);
     await pass(10);
@@ -299,7 +149,7 @@ describe('orders', () => {
   });
 
   it('pauses again at once, though the answer to Continue is lost', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     await order('pause');
     line.losesAnswer = () => true;
@@ -315,7 +165,7 @@ describe('orders', () => {
   it.each(['start', 'frame'] as const)(
     'keeps to a Stop though a machine at work refuses another page’s %s',
     async name => {
-      const [line] = lines as [Line];
+      const [line] = lines;
       await line.store('next.gcode');
       await line.store('frame.gcode');
       line.begin('job');
@@ -333,10 +183,10 @@ describe('orders', () => {
 
 describe('a machine that is reached by two ways', () => {
   it('goes on though the brake is still said by another way', async () => {
-    const [cable, network] = lines as [Line, Line];
+    const [cable, network] = lines;
     const { machine } = cable;
     const second = new Line(network.id, machine);
-    lines = [cable, second];
+    setLines(cable, second);
     second.connect();
     cable.begin('job');
     second.losesAnswer = () => true;
@@ -348,8 +198,8 @@ describe('a machine that is reached by two ways', () => {
   });
 
   it('keeps a job that can be reached by another way, and uses that', async () => {
-    const [cable, network] = lines as [Line, Line];
-    lines = [cable, new Line(network.id, cable.machine)];
+    const [cable, network] = lines;
+    setLines(cable, new Line(network.id, cable.machine));
     lines[1].connect();
     cable.begin('job');
     steering.lost(cable.id);
@@ -395,7 +245,7 @@ describe('a machine that is reached by two ways', () => {
   });
 
   it('tells pages at all ways to a machine what it has said by one of them', () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     const other = new Line('127.0.0.9', line.machine);
     lines.push(other);
     other.connect();
@@ -409,540 +259,9 @@ describe('a machine that is reached by two ways', () => {
   });
 });
 
-describe('a machine that was away', () => {
-  it('brakes as soon as a lost connection is back, unless somebody lets it go on meanwhile', async () => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    const loseWhilePausing = async () => {
-      line.isCut = true;
-      const pausing = order('pause');
-      steering.lost(line.id);
-      await pass(1000);
-      expect(line.state).toBe('START_PROCESS');
-      line.comeBack();
-      return { pausing };
-    };
-    const { pausing } = await loseWhilePausing();
-    await pass(500);
-    expect(line.state).toBe('PAUSE_PROCESS');
-    await pausing;
-
-    await order('resume');
-    const later = await loseWhilePausing();
-    line.losesAnswer = () => true;
-    const going = steering.order(page.context, { connectIdentity: line.id }, 'resume');
-    await Promise.all([later.pausing, pass(), expect(going).rejects.toThrow('doesn’t answer')]);
-    expect(line.state).toBe('START_PROCESS');
-  });
-
-  it.each([
-    ['its page', { connectIdentity: 'usb', taskId: 'job' }],
-    ['the list', { taskId: 'job' }],
-  ])('stops a job for %s whose machine is only away for a moment, and lights no beam there', async (_, target) => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    line.vanish();
-    expect(await steering.order(page.context, target, 'resume')).toBe(false);
-    const stopping = steering.order(page.context, target, 'stop');
-    await pass(1500);
-    expect(line.state).toBe('START_PROCESS');
-    line.comeBack();
-    await pass(500);
-    expect(line.state).toBe('CANCEL_PROCESS');
-    expect(await stopping).toBe(true);
-  });
-
-  it.each([
-    ['runs on', 'START_PROCESS', undefined, 'CANCEL_PROCESS'],
-    ['is held', 'PAUSE_PROCESS', undefined, 'CANCEL_PROCESS'],
-    ['is let go on by hand', 'PAUSE_PROCESS', (line: Line) => line.machine.pressButton(), 'START_PROCESS'],
-    ['has given way to another one', 'START_PROCESS', (line: Line) => line.begin('next'), 'START_PROCESS'],
-  ])('keeps to a Stop until the machine is back, for a job that %s', async (_, before, meanwhile, after) => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    if (before === 'PAUSE_PROCESS') await order('pause');
-    line.vanish();
-    const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
-    await pass(60_000);
-    await stopping;
-    meanwhile?.(line);
-    expect(line.state).toBe(meanwhile ? after : before);
-    line.comeBack();
-    await pass(500);
-    expect(line.state).toBe(after);
-  });
-
-  it('brakes though the machine is back only just before the order is given up', async () => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    line.vanish();
-    const stopping = order('stop').catch(() => {});
-    await pass(PATIENCE - 100);
-    line.comeBack();
-    await pass();
-    await stopping;
-    expect(line.state).toBe('IDLE');
-  });
-
-  it('pauses a job once its machine is back', async () => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    line.vanish();
-    const pausing = expect(order('pause')).rejects.toThrow('doesn’t answer');
-    await pass(60_000);
-    await pausing;
-    expect(line.state).toBe('START_PROCESS');
-    line.comeBack();
-    await pass(500);
-    expect(line.state).toBe('PAUSE_PROCESS');
-  });
-
-  it('lets a job go on once its machine is back, for whoever has paused it there and thought better of it', async () => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    line.vanish();
-    const pausing = expect(order('pause')).rejects.toThrow('doesn’t answer');
-    await pass();
-    await pausing;
-    expect(await order('resume')).toBe(false);
-    line.comeBack();
-    await pass();
-    expect(line.state).toBe('START_PROCESS');
-  });
-
-  it.each([
-    ['until the machine is back at another port', undefined, 'CANCEL_PROCESS'],
-    ['no longer than until it is back without the job', (line: Line) => line.machine.work.end('IDLE'), 'START_PROCESS'],
-  ])('keeps to a Stop %s', async (_, meanwhile, after) => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    line.vanish();
-    const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
-    await pass(60_000);
-    await stopping;
-    expect(line.state).toBe('START_PROCESS');
-    meanwhile?.(line);
-    const back = new Line('usb2', line.machine);
-    lines.push(back);
-    back.connect();
-    await pass(500);
-    if (meanwhile) {
-      // Its own button begins the same file once more.
-      back.begin('job');
-      await pass(500);
-    }
-    expect(line.state).toBe(after);
-  });
-
-  it('brings a machine back that was lost in the middle of a job, though no page looks for it', async () => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    const lose = async () => {
-      line.vanish();
-      await pass(60_000);
-      expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'DISCONNECT' });
-    };
-    await lose();
-    line.isCut = false;
-    await pass(5000);
-    // It is lost again before anything was heard.
-    await lose();
-    line.mend();
-    await pass(5000);
-    expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
-    await order('pause');
-    expect(line.state).toBe('PAUSE_PROCESS');
-    // Somebody disconnects it.
-    line.vanish();
-    steering.giveUp(line.id);
-    line.mend();
-    await pass(60_000);
-    expect(told.at(-1)).toMatchObject({ currentStatus: 'DISCONNECT' });
-  });
-
-  it.each([
-    ['says something', 'start'],
-    ['says nothing', ''],
-  ])('leaves alone what has been plugged in where a machine was, and %s', async (_, greeting) => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    line.vanish();
-    let openings = 0;
-    reopen = async id => {
-      openings++;
-      if (greeting) steering.hear(id, greeting);
-      await new Promise(done => setTimeout(done, 4000));
-      steering.lost(id);
-      return false;
-    };
-    await pass(20 * 60_000);
-    expect(openings).toBe(3);
-  });
-
-  it('keeps a Stop for the machine that was lost, though another one gets its address', async () => {
-    const [address, next] = ['127.0.0.5', '127.0.0.6'];
-    const [own, theirs] = ['MARLO1', 'MARLO2'].map(snCode => new SimulatedMachine({ speed: 0.01, snCode }));
-    const handedOver = { ...orders, machine: 'Marlo:MARLO1' };
-    const line = new Line(address, own);
-    lines = [line];
-    steering.entrust(address, handedOver);
-    line.begin('job');
-    await pass(1000);
-    line.vanish();
-    const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
-    await pass();
-    await stopping;
-
-    lines = [new Line(address, theirs), new Line(next, own)];
-    lines[0].begin('theirs');
-    await pass(20_000);
-    steering.entrust(address, { ...orders, machine: 'Marlo:MARLO2' });
-    steering.entrust(next, handedOver);
-    await pass();
-    expect(lines.map(({ state }) => state)).toEqual(['START_PROCESS', 'IDLE']);
-  });
-
-  it.each([
-    ['by the same way', 'usb'],
-    ['by another way', 'usb2'],
-  ])('leaves alone what its button begins anew after it was switched off, when it is back %s', async (_, way) => {
-    const handedOver = { ...orders, machine: 'Marlo:1' };
-    const [line] = lines as [Line];
-    const { machine } = line;
-    steering.entrust(line.id, handedOver);
-    line.begin('job');
-    await pass(1000);
-    machine.work.progress(0.5, 90);
-    line.vanish();
-    const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
-    await pass();
-    await stopping;
-    machine.work.begin('IDLE', '');
-    const back = way === line.id ? line : new Line(way, machine);
-    if (back !== line) {
-      lines.push(back);
-      steering.entrust(back.id, handedOver);
-      await pass(500);
-    }
-    machine.work.begin('START_PROCESS', 'job');
-    back.mend();
-    steering.entrust(back.id, handedOver);
-    await pass(10_000);
-    expect(line.state).toBe('START_PROCESS');
-  });
-
-  it.each([2000, 2600, 2750, 2900, 3100])('pauses a job whose machine is back after %d ms', async away => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    await pass(1000);
-    line.vanish();
-    const pausing = order('pause').catch(() => {});
-    await pass(away);
-    line.comeBack();
-    await pass(5000);
-    await pausing;
-    expect(line.state).toBe('PAUSE_PROCESS');
-  });
-
-  it.each(['pause', 'stop'] as const)('keeps to a missed %s, though its own Continue was heard before', async name => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    await order('pause');
-    await pass(1000);
-    line.losesAnswer = () => true;
-    const going = order('resume').catch(() => {});
-    await pass(100);
-    expect(line.state).toBe('START_PROCESS');
-    line.vanish();
-    const braking = order(name).catch(() => {});
-    await pass(5000);
-    line.comeBack();
-    await pass(5000);
-    await Promise.all([going, braking]);
-    expect(line.state).not.toBe('START_PROCESS');
-  });
-
-  it('finds a job again whose connection and page vanish as it begins', async () => {
-    const [, line] = lines as [Line, Line];
-    await line.store('job.gcode');
-    line.losesAnswer = () => true;
-    const started = steering.order(page.context, { connectIdentity: line.id, taskId: 'job' }, 'start');
-    line.vanish();
-    await expect(started).rejects.toThrow();
-    expect([line.state, told]).toEqual(['START_PROCESS', []]);
-    line.mend();
-    await pass();
-    expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
-  });
-
-  it('remembers a machine from the last run without losing the one that has its address by now', async () => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    const last = { status: 'START_PROCESS', taskId: 'old', progress: 0.5, time: 9 };
-    steering.recall(line.id, { orders: { ...orders, machine: 'Marlo:gone' }, last });
-    expect(told.at(-1)).toMatchObject({ id: 'old', currentStatus: 'DISCONNECT' });
-    expect(steering.waysTo('Marlo:gone')).toEqual([]);
-    await order('pause');
-    expect(line.state).toBe('PAUSE_PROCESS');
-    void order('stop', 'old').catch(() => {});
-    await pass();
-    expect(line.state).toBe('PAUSE_PROCESS');
-  });
-
-  it('steers a machine that is back before any page has handed it over again', async () => {
-    const [line, other] = lines as [Line, Line];
-    const closed = new HeardViews();
-    await line.frame(closed);
-    other.begin('job');
-    for (const { id } of lines) steering.lost(id);
-    for (const { id } of lines) steering.hear(id, 'M99 V40.51.006');
-    closed.leave();
-    await pass();
-    expect(line.state).toBe('IDLE');
-    expect(told.findLast(({ id }) => id === 'job')).toMatchObject({ currentStatus: 'START_PROCESS' });
-    await order('pause');
-    expect(other.state).toBe('PAUSE_PROCESS');
-  });
-
-  it('learns what a machine does that is back, though its page goes before an answer has come', async () => {
-    const [line] = lines as [Line];
-    line.begin('job');
-    steering.lost(line.id);
-    line.losesAnswer = () => true;
-    line.connect();
-    await pass(2500);
-    told = [];
-    line.losesAnswer = () => false;
-    await pass(1500);
-    expect(told).toMatchObject([{ id: 'job', currentStatus: 'START_PROCESS' }]);
-    // Its last word may have come before the list could hear it.
-    line.machine.work.end('FINISH_PROCESS');
-    told = [];
-    steering.tellAll();
-    expect(told).toMatchObject([{ id: 'job', currentStatus: 'FINISH_PROCESS' }]);
-  });
-});
-
-describe('framing', () => {
-  it('doesn’t take a lost Stop for done while the machine frames on', async () => {
-    const [line] = lines as [Line];
-    await line.frame(page);
-    line.losesOrder = () => true;
-    const stop = () => steering.order(page.context, { connectIdentity: line.id }, 'stop');
-    const stopping = expect(stop()).rejects.toThrow('doesn’t answer');
-    await pass();
-    await stopping;
-    line.losesOrder = () => false;
-    await stop();
-    expect(line.state).toBe('IDLE');
-  });
-
-  it('ends the framing of one machine though another one frames next', async () => {
-    const [line, other] = lines as [Line, Line];
-    await other.frame(page);
-    await steering.endFraming(other.id);
-    await line.frame(page);
-    line.losesOrder = () => true;
-    const stopping = steering.order(page.context, { connectIdentity: line.id }, 'stop');
-    await other.frame(page);
-    line.losesOrder = () => false;
-    await pass(1000);
-    await stopping;
-    expect([line.state, other.state]).toEqual(['IDLE', 'FRAME_WORKING']);
-  });
-
-  it('ends framing with its page, however long the machine is deaf, and with the application', async () => {
-    const [line, other] = lines as [Line, Line];
-    const closed = new HeardViews();
-    await line.frame(closed);
-    await other.frame(page);
-    line.losesOrder = () => true;
-    closed.leave();
-    await pass(10_000);
-    expect([line.state, other.state]).toEqual(['FRAME_WORKING', 'FRAME_WORKING']);
-    line.losesOrder = () => false;
-    await pass();
-    expect([line.state, other.state]).toEqual(['IDLE', 'FRAME_WORKING']);
-    await steering.endFraming();
-    expect(other.state).toBe('IDLE');
-  });
-
-  it.each([
-    ['before its page goes', false],
-    ['after its page has gone', true],
-  ])('ends framing also when the connection comes back %s', async (_, isGoneFirst) => {
-    const [line] = lines as [Line];
-    const closed = new HeardViews();
-    await line.frame(closed);
-    steering.lost(line.id);
-    if (isGoneFirst) closed.leave();
-    line.connect();
-    await pass();
-    if (!isGoneFirst) closed.leave();
-    await pass();
-    expect(line.state).toBe('IDLE');
-  });
-
-  it.each([
-    ['its page goes', (owner: HeardViews) => owner.leave()],
-    ['its project disconnects it', () => void steering.endFraming('usb2')],
-    ['the application ends', () => void steering.endFraming()],
-  ])('ends framing when %s, though the machine is back by another way', async (_, end) => {
-    const [line] = lines as [Line];
-    const handedOver = { ...orders, machine: 'Marlo:1' };
-    steering.entrust(line.id, handedOver);
-    const owner = new HeardViews();
-    await line.frame(owner);
-    line.vanish();
-    const back = new Line('usb2', line.machine);
-    lines.push(back);
-    steering.entrust(back.id, handedOver);
-    await pass();
-    expect(line.state).toBe('FRAME_WORKING');
-    end(owner);
-    await pass();
-    expect(line.state).toBe('IDLE');
-  });
-
-  it('ends framing though the connection is lost, and with it the page', async () => {
-    const [line] = lines as [Line];
-    const closed = new HeardViews();
-    await line.frame(closed);
-    line.vanish();
-    closed.leave();
-    await pass(10_000);
-    expect(line.state).toBe('FRAME_WORKING');
-    line.mend();
-    await pass(5000);
-    expect(line.state).toBe('IDLE');
-  });
-
-  it('keeps to the end of framing until the machine is back, and to none after that', async () => {
-    const [line] = lines as [Line];
-    await line.frame(page);
-    line.vanish();
-    const stop = () => steering.order(page.context, { connectIdentity: line.id, taskId: 'last' }, 'stop');
-    const stopping = expect(stop()).rejects.toThrow('doesn’t answer');
-    await pass();
-    await stopping;
-    line.comeBack();
-    await pass();
-    expect(line.state).toBe('IDLE');
-    await line.frame(page);
-    await pass();
-    expect(line.state).toBe('FRAME_WORKING');
-  });
-
-  it('keeps a missed end of framing for its own machine', async () => {
-    const [line, other] = lines as [Line, Line];
-    await line.frame(page);
-    await other.frame(new HeardViews());
-    line.vanish();
-    const stopping = expect(
-      steering.order(page.context, { connectIdentity: line.id, taskId: 'frame' }, 'stop'),
-    ).rejects.toThrow('doesn’t answer');
-    await pass();
-    await stopping;
-    await pass(1000);
-    const after = other.state;
-    line.comeBack();
-    await pass(1000);
-    expect([line.state, after]).toEqual(['IDLE', 'FRAME_WORKING']);
-  });
-
-  it('ends framing for a page that goes, though the connection was lost with the first word of it', async () => {
-    const [line] = lines as [Line];
-    const closed = new HeardViews();
-    await line.store('frame.gcode');
-    await pass(1000);
-    line.losesAnswer = () => true;
-    const framing = steering.order(closed.context, { connectIdentity: line.id }, 'frame').catch(() => {});
-    await pass(50);
-    line.vanish();
-    closed.leave();
-    await framing;
-    expect(line.state).toBe('FRAME_WORKING');
-    await pass(5000);
-    line.isCut = false;
-    const bringBack = reopen;
-    reopen = async id => {
-      line.losesAnswer = () => false;
-      return bringBack(id);
-    };
-    await pass(30_000);
-    expect(line.state).toBe('IDLE');
-  });
-
-  it('ends framing, but no job that another computer has begun there while the machine was away', async () => {
-    const [line] = lines as [Line];
-    await line.frame(page);
-    line.vanish();
-    const stopping = steering.order(page.context, { connectIdentity: line.id, taskId: 'frame' }, 'stop');
-    line.begin('theirs');
-    await pass(1000);
-    line.lag = 400;
-    line.comeBack();
-    await pass();
-    await stopping;
-    expect(line.state).toBe('START_PROCESS');
-  });
-
-  it('ends the framing of the machine that is meant, and of no other one', async () => {
-    const [line, other] = lines as [Line, Line];
-    await line.frame(page);
-    await other.frame(new HeardViews());
-    const { taskId } = line.machine.work.status;
-    await steering.order(page.context, { connectIdentity: line.id, taskId }, 'stop');
-    expect([line.state, other.state]).toEqual(['IDLE', 'FRAME_WORKING']);
-    await steering.endFraming();
-  });
-
-  it('shows the way round a job only with its own file, which another computer may have replaced', async () => {
-    const [line] = lines as [Line];
-    await line.store('frame.gcode');
-    const frame = (file: string) => steering.order(page.context, { connectIdentity: line.id, file }, 'frame');
-    await expect(frame('theirs')).rejects.toThrow('refuses');
-    expect(line.state).toBe('IDLE');
-    await frame(line.machine.frame!.md5);
-    expect(line.state).toBe('FRAME_WORKING');
-  });
-
-  it('ends framing after a crash of the application', async () => {
-    const [, line] = lines as [Line, Line];
-    await line.frame(page);
-    const [way, machine] = noted.at(-1)!;
-    expect([way, machine]).toMatchObject([line.id, { last: { status: 'FRAME_WORKING' } }]);
-    steering = createSteering();
-    steering.recall(way, machine!);
-    await pass();
-    expect(line.state).toBe('IDLE');
-    expect(noted.at(-1)).toEqual([line.id, undefined]);
-  });
-
-  it('ends framing with its page, though the machine framed for somebody else before', async () => {
-    const [line] = lines as [Line];
-    await line.store('frame.gcode');
-    line.machine.answer(COMMAND.frame);
-    await line.frame(page);
-    page.leave();
-    await pass();
-    expect(line.state).toBe('IDLE');
-  });
-
-  it('leaves a job alone whose machine has framed before for a page that goes', async () => {
-    const [line] = lines as [Line];
-    const closed = new HeardViews();
-    await line.frame(closed);
-    line.begin('job');
-    closed.leave();
-    await steering.endFraming();
-    expect(line.state).toBe('START_PROCESS');
-  });
-});
-
 describe('reports', () => {
   it('ends a job in the list whose machine was switched off and on again, which a cable doesn’t notice', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     line.losesAnswer = () => true;
     line.machine.work.begin('IDLE', '');
@@ -965,7 +284,7 @@ describe('reports', () => {
     ['it was switched off', '', 'CANCEL_PROCESS'],
     ['somebody else works there, who may have waited for its end', 'theirs', 'DISCONNECT'],
   ])('says how a job has ended whose machine was away: %s', async (_, taskId, ended) => {
-    const [, line] = lines as [Line, Line];
+    const [, line] = lines;
     line.begin('job');
     steering.lost(line.id);
     line.machine.work.begin(taskId ? 'START_PROCESS' : 'IDLE', taskId);
@@ -975,12 +294,12 @@ describe('reports', () => {
   });
 
   it('takes a machine for lost that was switched off in the middle of its job, which a cable doesn’t notice', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     await pass(60_000);
     expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'START_PROCESS' });
     line.losesOrder = line.losesAnswer = () => true;
-    reopen = () => Promise.reject(new Error('It is silent.'));
+    reopenBy(() => Promise.reject(new Error('It is silent.')));
     await pass(40_000);
     expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'DISCONNECT' });
     // Its port stays open as long as it is looked for.
@@ -996,7 +315,7 @@ describe('reports', () => {
   });
 
   it('takes an alarm in the middle of a job for no end of that', async () => {
-    const [line] = lines as [Line];
+    const [line] = lines;
     line.begin('job');
     line.machine.work.set('error');
     expect(told.at(-1)).toMatchObject({ id: 'job', currentStatus: 'PAUSE_PROCESS' });
@@ -1027,7 +346,7 @@ describe('reports', () => {
   });
 
   it('asks what a machine does when it has confirmed an order, but its report of the change got lost', async () => {
-    const [one] = lines as [Line, Line];
+    const [one] = lines;
     one.begin('job');
     let heard = 0;
     one.losesAnswer = () => [0, 2].includes(heard++);
@@ -1037,6 +356,18 @@ describe('reports', () => {
     expect(told.at(-1)).toMatchObject({ currentStatus: 'CANCEL_PROCESS' });
   });
 });
+
+/** It works on the first of these prints, and the others wait. */
+async function printing(...ids: string[]): Promise<{ line: Line; states: () => string }> {
+  const line = new Line('printer', new SimulatedMachine({ model: 'KM410', speed: 0.01 }));
+  lines.push(line);
+  line.connect({ withdraw: COMMAND.withdraw });
+  for (const id of ids) {
+    await line.store(`${id}.gcode`);
+    line.machine.answer(`${COMMAND.start} "${id}"`);
+  }
+  return { line, states: () => line.machine.prints!.list.map(({ status }) => status).join() };
+}
 
 describe('printers', () => {
   it('ends only the print that is meant, also one that waits, though no answer comes', async () => {
@@ -1080,7 +411,7 @@ describe('printers', () => {
     await order('resume', 'first');
     line.losesOrder = line.losesAnswer = () => true;
     const late = order('pause', 'first');
-    line.machine.answer(`${withdraw} "first"`);
+    line.machine.answer(`${COMMAND.withdraw} "first"`);
     await pass(1500);
     line.losesOrder = line.losesAnswer = () => false;
     await pass();
@@ -1133,7 +464,7 @@ describe('at random', () => {
     await inRandomRounds({ rounds: 200 }, async random => {
       const first = new Line(`usb${random.seed}`);
       const ways = [first, new Line(`127.1.0.${random.seed}`, first.machine)];
-      lines = ways;
+      setLines(...ways);
       for (const way of ways) {
         way.lag = random.pick([1, 20, 500]);
         way.connect();
