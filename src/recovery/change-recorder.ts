@@ -6,15 +6,14 @@ import { useAssetsStorage } from './assets-storage';
 import { CanvasChanges } from './canvas-changes';
 import { useCanvasStorage } from './canvas-storage';
 import { logStorage } from './copy-database';
-import { CacheProjectManager } from './copy-folders';
 import { noteCopyTry } from './copy-health';
+import { CopyMark } from './copy-mark';
 import { CloudFileParser } from './copy-records';
 import type { MergedChanges } from './merge-changes';
 import { ActionSyncCloudHelper, ProjectCacheHelper } from './pending-tasks';
 import { projectSource } from './project-source';
 import { useDeviceStorage } from './project-storage';
 import { SerialQueue } from './serial-queue';
-import { markCopy } from './unsaved-mark';
 
 export const CloudSyncActionType = {
   CANVAS_DISPLAY_CHANGED: 'CANVAS_DISPLAY_CHANGED',
@@ -59,6 +58,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   const writes = new SerialQueue();
 
   const changes = new CanvasChanges();
+  const mark = new CopyMark();
 
   // ---- recording
 
@@ -133,23 +133,6 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     }
   }
 
-  /** Whether the project has changes that no file has, and what the copy says about it. */
-  let isUnsaved = false;
-  let mark: boolean | undefined;
-
-  async function writeMark(): Promise<void> {
-    const wanted = isUnsaved;
-    if (wanted === mark) return;
-    const { projectId } = projectSource();
-    const isMarked = await markCopy(projectId, wanted);
-    // When the project was opened, the disk may have been full.
-    if (wanted) await CacheProjectManager.createProjectDir(projectId);
-    // One that the disk hasn't taken may come there later.
-    mark = isMarked ? wanted : undefined;
-    // Something was changed or saved meanwhile.
-    if (isMarked) await writeMark();
-  }
-
   let waiting: ReturnType<typeof setTimeout> | undefined;
   /** The next writing may begin then. */
   let restsUntil = 0;
@@ -171,7 +154,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     if (everything) changes.addOpened(allCanvases());
     try {
       // The mark comes last: a copy that is offered after a crash has what it promises.
-      await updateDisplaysToDB().finally(writeMark);
+      await updateDisplaysToDB().finally(() => mark.write());
       noteCopyTry('canvases');
     } catch (error) {
       noteCopyTry('canvases', error);
@@ -207,14 +190,14 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
 
   /** The project has changes that no file has. */
   function noteUnsaved(): void {
-    isUnsaved = true;
-    if (!mark) syncAction();
+    mark.isUnsaved = true;
+    if (!mark.isWritten) syncAction();
   }
 
   /** A file has everything: the copy isn't offered any more. */
   async function noteSaved(): Promise<void> {
-    isUnsaved = false;
-    await writes.push(writeMark);
+    mark.isUnsaved = false;
+    await writes.push(() => mark.write());
   }
 
   /** The project is closed: settles when nothing of it will be written any more. */
