@@ -9,6 +9,6 @@ it.each([
   [{ LANG: 'C.UTF-8', LANGUAGE: 'de' }, []],
   [{ LANG: 'en_US,--no-sandbox' }, []],
   [{}, []],
-])('%j', (environment, languages) => {
+])('are taken from %j', (environment, languages) => {
   expect(systemLanguages('linux', environment)).toEqual(languages);
 });
