@@ -2,7 +2,7 @@ import { appDataPath, fileHelper } from '@/platform/bridge';
 import { isSilence, untilBack } from '@/protocol/silent-drives';
 
 /** Unsaved projects, one folder each, below the application data folder. */
-const ROOT = 'temp_project';
+export const COPIES = 'temp_project';
 /** How long a network drive may be away, in milliseconds. */
 const PATIENCE = 30_000;
 /** Written to see whether the drive is there. */
@@ -12,7 +12,7 @@ const toPath = (projectId: string, name = ''): string => {
   const parts = [projectId, ...name.split('/')].filter(part => part !== '');
   if (parts.some(part => part === '..' || /[\\/]/.test(part)))
     throw new Error(`No path of a copy: ${projectId}/${name}`);
-  return [ROOT, ...parts].join('/');
+  return [COPIES, ...parts].join('/');
 };
 
 const attempt = async <Value, Fallback>(
@@ -46,7 +46,7 @@ export const copyFiles = {
 
   /** The files of one project or, without an id, the folders of all. */
   list: (projectId?: string): Promise<string[]> =>
-    attempt('list', () => ask(() => fileHelper.getCacheFiles(projectId ? toPath(projectId) : ROOT)), []),
+    attempt('list', () => ask(() => fileHelper.getCacheFiles(projectId ? toPath(projectId) : COPIES)), []),
 
   exists: (projectId: string, name = ''): Promise<boolean> =>
     attempt('exists', () => ask(() => fileHelper.exists(copyFiles.fullPath(projectId, name))), false),
@@ -82,7 +82,7 @@ export const copyFiles = {
       'remove',
       () => {
         // Without an id this would be the folder of all projects.
-        if (toPath(projectId) !== ROOT) fileHelper.removeProjectDirSync(ROOT, projectId);
+        if (toPath(projectId) !== COPIES) fileHelper.removeProjectDirSync(COPIES, projectId);
       },
       null,
     ),

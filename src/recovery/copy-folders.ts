@@ -3,13 +3,12 @@ import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { base64ToFile } from '@/platform/files/address-to-file';
 import { readContentText } from '@/platform/files/read-file';
 import { isSilence } from '@/protocol/silent-drives';
-import { copyFiles } from './copy-files';
+import { COPIES, copyFiles } from './copy-files';
 import { hashText } from './hash-text';
 import { BATCH_PREFIX } from './resource-rules';
 import { DroppedTask, SerialQueue } from './serial-queue';
 import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';
 
-const ROOT = 'temp_project';
 const PLAIN_NAME = /^[\w-]{1,120}$/;
 
 /** Ids come from opened documents: one that is no plain name is replaced by its hash. */
@@ -139,7 +138,7 @@ export class CacheProjectManager {
     const size = JSON.stringify({ [member]: '' }).length + length;
     return this.assertQueue.push(async () => {
       if (!isCurrent()) throw new Error(`"${resource}" has changed.`);
-      await fileHelper.appendFile(to, `${ROOT}/${resource}`, { size, margin: 1 });
+      await fileHelper.appendFile(to, `${COPIES}/${resource}`, { size, margin: 1 });
       return size - 2;
     });
   }
@@ -148,7 +147,7 @@ export class CacheProjectManager {
   static appendText(to: string, resource: string, length: number): Promise<number> {
     const size = length + 2;
     return this.assertQueue.push(async () => {
-      await fileHelper.appendFile(to, `${ROOT}/${resource}`, { size, margin: 0 });
+      await fileHelper.appendFile(to, `${COPIES}/${resource}`, { size, margin: 0 });
       return size;
     });
   }
@@ -225,7 +224,7 @@ export class CacheProjectManager {
   }
 
   static getProjectCacheAbsPath(projectId: string): string {
-    return fileHelper ? `${appDataPath}/${ROOT}/${projectId}` : '';
+    return fileHelper ? `${appDataPath}/${COPIES}/${projectId}` : '';
   }
 
   static clearQueue(): void {
@@ -236,13 +235,13 @@ export class CacheProjectManager {
   static async clearCacheDir(projectId: string): Promise<void> {
     if (!fileHelper || !isSafeId(projectId)) return;
     this.clearQueue();
-    await this.#inTurn(() => fileHelper.removeProjectDirSync(ROOT, projectId));
+    await this.#inTurn(() => fileHelper.removeProjectDirSync(COPIES, projectId));
   }
 
   /** Removes the folders of all projects: the user doesn't want them back. */
   static async clearAll(): Promise<void> {
     if (!fileHelper) return;
     this.clearQueue();
-    await this.#inTurn(() => fileHelper.removeProjectDirSync(ROOT));
+    await this.#inTurn(() => fileHelper.removeProjectDirSync(COPIES));
   }
 }
