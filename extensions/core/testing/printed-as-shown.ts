@@ -1,6 +1,8 @@
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { RectangleLike } from '@/geometry/rectangle';
-import { drawPictures, pixelsOf, type Pixels } from '../../../tests/helpers/pixels';
+import { pixelsOf } from '../../../tests/helpers/canvas-context';
+import { drawPictures } from '../../../tests/helpers/draw-pictures';
+import type { Pixels } from '../../../tests/helpers/png';
 import { Measure, type Spread } from './spread';
 
 /** What a garment printer gets, and where on the film. */

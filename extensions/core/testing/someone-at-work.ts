@@ -11,7 +11,7 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { valuesInForce } from '@/protocol/element-parameters';
 import { visibleCanvases } from '@/project/document/live-document';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { toAddress } from '../../../tests/helpers/pixels';
+import { toAddress } from '../../../tests/helpers/png';
 import { MACHINES, settle } from './project-with-machines';
 import { openWholeProject, PROJECT_FILE, type WholeProject } from './whole-project';
 
