@@ -5,9 +5,11 @@ import { taskManager } from '@/platform/tasks/task-manager';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { VirtualTime } from '@/host/devices/testing/virtual-time';
 import { VirtualNetwork, world } from '@/host/devices/testing/virtual-network';
-import { Bench, story, Violation, wish } from '../../tests/helpers/histories/bench';
-import { Computer, noted, Page } from '../../tests/helpers/histories/computer';
+import { Bench } from '../../tests/helpers/histories/bench';
+import { Computer } from '../../tests/helpers/histories/computer';
 import { deeds, invent, LISTED, type Step } from '../../tests/helpers/histories/deeds';
+import { Page } from '../../tests/helpers/histories/page';
+import { noted, story, Violation, wish } from '../../tests/helpers/histories/story';
 import { inRandomRounds, limitOf, Random } from '../../tests/helpers/random';
 import { RowJobs } from './row-jobs';
 

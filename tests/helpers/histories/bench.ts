@@ -1,89 +1,28 @@
 import { COMMAND } from '@/protocol/machine-commands';
 import { CONNECT_TYPE } from '@/protocol/processing';
 import { type Site, world } from '@/host/devices/testing/virtual-network';
-import { SimulatedMachine } from '../../../simulator/machine/machine';
-import type { FileWriter, KeptFile } from '../../../simulator/machine/file-writer';
-import type { Random } from '../random';
-import type { Computer, Page } from './computer';
+import type { FileWriter } from '../../../simulator/machine/file-writer';
+import type { Computer } from './computer';
+import type { Page } from './page';
+import { type Job, story } from './story';
+import { TimedMachine } from './timed-machine';
 
-/** Something has happened that nobody wanted. */
-export class Violation extends Error {}
-
-/** Of one history. */
-export const story = {
-  random: undefined as unknown as Random,
-  jobs: new Map<string, Job>(),
-  benches: [] as Bench[],
-  pages: new Set<Page>(),
-  lines: [] as string[],
-  /** Of names. */
-  count: 0,
-  violation: undefined as Violation | undefined,
-  tell: (text: string) => void story.lines.push(`${(world.time.now / 1000).toFixed(2)} ${text}`),
-  /** It may be noticed deep within the code that is tested, which would swallow an error. */
-  blame(text: string): void {
-    story.tell(`!! ${text}`);
-    story.violation ??= new Violation(text);
-  },
-};
 const { tell, blame } = story;
-
-/** What people want of a job, and what has become of it. */
-export interface Job {
-  id: string;
-  by: Computer;
-  wish: 'burn' | 'pause' | 'cancel';
-  wishedAt: number;
-  /** Nobody, when it was the machine's own button. */
-  wishedBy?: Computer;
-  brakedAt: number;
-  /** Until its page hears whether it has begun. */
-  isSending: boolean;
-  sentAt: number;
-  hasBegun?: boolean;
-  hasFinished?: boolean;
-  isWithdrawn?: boolean;
-  /** Somebody at the machine has let it go on while a brake may still be kept for it. */
-  isLetGo?: boolean;
-  /** Its machine's button has begun it while the computer that sent it heard nothing. */
-  isUnheard?: boolean;
-}
-
-/** Somebody presses something. */
-export function wish(id: string, what: Job['wish'], by?: Computer): void {
-  const job = story.jobs.get(id);
-  tell(`${by?.name ?? 'somebody'} wants ${what} of ${id}`);
-  if (!job) return;
-  if (what !== 'burn') job.brakedAt = world.time.now;
-  Object.assign(job, { wish: what, wishedAt: world.time.now, wishedBy: by });
-}
 
 /** How long after a press its order may come. No order lives longer than three seconds. */
 const LATE = 5000;
 /** Another order that takes this one back may be right behind it. */
 const SOON = 500;
-const STEP = 500;
 
-/** Its jobs take as many seconds as their files have lines. */
-class TimedMachine extends SimulatedMachine {
-  protected override async run({ lines }: KeptFile, run: number, isFrame: boolean): Promise<void> {
-    const { work } = this;
-    for (let done = 0; isFrame || done < lines;) {
-      await new Promise(goOn => setTimeout(goOn, STEP));
-      if (!work.isRunning(run)) return;
-      if (!isFrame && !work.isAt('START_PROCESS')) continue;
-      if (!isFrame) done += STEP / 1000;
-      work.progress(isFrame ? 0 : done / lines, done);
-    }
-    work.end('FINISH_PROCESS');
-  }
-
-  /** It knows its last file, and nothing else. */
-  startAnew(): void {
-    this.prints?.clear();
-    this.answer(COMMAND.stop);
-    this.work.begin('IDLE', '');
-  }
+/** The way round a job, which a machine shows until nobody wants it any more. */
+interface Framing {
+  /** Those that have told it to. */
+  pages: Set<Page>;
+  /** Whose application sees to its end. */
+  by: Computer;
+  isOver: boolean;
+  /** That application has ended while the machine was out of reach. */
+  isForgotten: boolean;
 }
 
 /** A machine, and who watches that it does only what somebody has asked for. */
@@ -96,10 +35,7 @@ export class Bench implements Site {
   changedAt = -Infinity;
   /** What it has begun with last, also if that was only the way round a job. */
   lastBegun = '';
-  /** For whom it frames. Nobody when `isOver`. */
-  private framing?: { pages: Set<Page>; by: Computer; isOver: boolean };
-  /** It frames for an application that has ended while it was out of reach. */
-  private isForgotten = false;
+  private framing?: Framing;
   private isByHand = false;
   private handAt = -Infinity;
   wrongSince?: number;
@@ -171,8 +107,7 @@ export class Bench implements Site {
     } else if (status === 'FRAME_WORKING') {
       const pages = new Set([...story.pages].filter(page => page.wantsFrame === this));
       const [page] = pages;
-      this.framing = page && { pages, by: page.computer, isOver: false };
-      this.isForgotten = false;
+      this.framing = page && { pages, by: page.computer, isOver: false, isForgotten: false };
       if (!page) this.soon(() => blame(`${this.name} frames, though nobody wants it any more`));
     }
   }
@@ -229,7 +164,7 @@ export class Bench implements Site {
   /** Its application has ended, and may not even have heard that it frames. */
   forget(computer: Computer): void {
     const isNoted = computer.atWork.has(this.address) || (this.cable && computer.atWork.has(this.cable.path));
-    if (this.framing?.by === computer && !isNoted) this.isForgotten = true;
+    if (this.framing?.by === computer && !isNoted) this.framing.isForgotten = true;
   }
 
   // ---- obedience
@@ -241,8 +176,8 @@ export class Bench implements Site {
     const withdrawn = open.map(print => story.jobs.get(print.taskId)).find(job => job?.wish === 'cancel');
     if (withdrawn) return this.whoKnows(withdrawn);
     if (status === 'FRAME_WORKING') {
-      const { by, isOver } = this.framing ?? {};
-      return isOver && !this.isForgotten && !by?.leftAlone.has(this) ? by : undefined;
+      const { by, isOver, isForgotten } = this.framing ?? {};
+      return isOver && !isForgotten && !by?.leftAlone.has(this) ? by : undefined;
     }
     const job = story.jobs.get(taskId);
     const isWrong =

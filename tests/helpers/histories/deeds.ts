@@ -3,8 +3,10 @@ import { cancelAfterAsking } from '@/processing/job/headers/stop-job';
 import { sendJob } from '@/processing/job/send-job';
 import { world } from '@/host/devices/testing/virtual-network';
 import type { Random } from '../random';
-import { type Bench, story, wish } from './bench';
-import { type Computer, noted, Page } from './computer';
+import type { Bench } from './bench';
+import type { Computer } from './computer';
+import { Page } from './page';
+import { noted, story, wish } from './story';
 
 const { START_PROCESS, PAUSE_PROCESS, BEFORE_START, FRAME_WORKING, PRINTING, PAUSED, WAIT_PRINT } = PROCESSING_EVENT;
 const AT_WORK: unknown[] = [BEFORE_START, START_PROCESS, PAUSE_PROCESS];
