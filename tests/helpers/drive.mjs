@@ -9,12 +9,42 @@ const LONGEST = (1 << 17) + 4096;
 const HEADER = 16;
 const [ENOENT, EIO, EBUSY, EEXIST, ENOTEMPTY, ENOSPC, EROFS, ENOSYS] = [2, 5, 16, 17, 39, 28, 30, 38];
 const [FOLDER, FILE, LINK] = [0o040755, 0o100644, 0o120777];
-const FULL = new Set([9, 16, 35, 43]);
-/** A new name for a file. */
-const MOVES = new Set([12, 45]);
-const CHANGES = new Set([4, 6, 8, 9, 10, 11, 12, 16, 35, 43, 45]);
+
+/** What the kernel asks, by the numbers of its protocol. */
+const OPERATIONS = {
+  1: 'find',
+  2: 'forget',
+  3: 'tellFacts',
+  4: 'setFacts',
+  5: 'readLink',
+  6: 'makeLink',
+  8: 'makeNode',
+  9: 'makeFolder',
+  10: 'removeFile',
+  11: 'removeFolder',
+  12: 'rename',
+  14: 'openFile',
+  15: 'read',
+  16: 'write',
+  17: 'tellRoom',
+  18: 'closeFile',
+  20: 'writeThrough',
+  25: 'flush',
+  26: 'greet',
+  27: 'openFolder',
+  28: 'listFolder',
+  29: 'closeFolder',
+  35: 'createFile',
+  36: 'interrupt',
+  42: 'forgetMany',
+  43: 'reserveRoom',
+  45: 'renameWithFlags',
+};
+const TAKE_ROOM = ['makeFolder', 'write', 'createFile', 'reserveRoom'];
+const RENAMES = ['rename', 'renameWithFlags'];
+const CHANGES = [...TAKE_ROOM, ...RENAMES, ...['setFacts', 'makeLink', 'makeNode', 'removeFile', 'removeFolder']];
 /** The system expects no answer to these. */
-const UNANSWERED = new Set([2, 36, 42]);
+const UNANSWERED = ['forget', 'interrupt', 'forgetMany'];
 
 class Refusal extends Error {
   constructor(number) {
@@ -22,6 +52,8 @@ class Refusal extends Error {
     this.number = number;
   }
 }
+
+// ---- its files
 
 const nodes = new Map();
 let lastNode = 0n;
@@ -80,37 +112,42 @@ const move = (parent, body, start) => {
 };
 const range = body => [Number(body.readBigUInt64LE(8)), body.readUInt32LE(16)];
 
+/** Each operation on a node of the file system, with what the kernel has sent along. */
 const answers = {
-  1: (parent, body) => entry(find(parent, textsIn(body)[0])),
-  3: facts,
-  4(node, body) {
+  find: (parent, body) => entry(find(parent, textsIn(body)[0])),
+  tellFacts: facts,
+  setFacts(node, body) {
     const valid = body.readUInt32LE(0);
     if (valid & 1) node.mode = body.readUInt32LE(68);
     if (valid & 8) resize(node, Number(body.readBigUInt64LE(16)));
     return facts(node);
   },
-  5: node => node.content,
-  6(parent, body) {
+  readLink: node => node.content,
+  makeLink(parent, body) {
     const [name, target] = textsIn(body);
     const node = make(parent, name, LINK);
     node.content = Buffer.from(target);
     node.size = node.content.length;
     return entry(node);
   },
-  9: (parent, body) => entry(make(parent, textsIn(body.subarray(8))[0], FOLDER)),
-  10: (parent, body) => void (find(parent, textsIn(body)[0]), parent.names.delete(textsIn(body)[0])),
-  11(parent, body) {
+  makeFolder: (parent, body) => entry(make(parent, textsIn(body.subarray(8))[0], FOLDER)),
+  removeFile(parent, body) {
+    const [name] = textsIn(body);
+    find(parent, name);
+    parent.names.delete(name);
+  },
+  removeFolder(parent, body) {
     const [name] = textsIn(body);
     if (find(parent, name).names.size > 0) throw new Refusal(ENOTEMPTY);
     parent.names.delete(name);
   },
-  12: (parent, body) => move(parent, body, 8),
-  14: () => Buffer.alloc(16),
-  15(node, body) {
+  rename: (parent, body) => move(parent, body, 8),
+  openFile: () => Buffer.alloc(16),
+  read(node, body) {
     const [start, length] = range(body);
     return node.content.subarray(start, Math.min(start + length, node.size));
   },
-  16(node, body) {
+  write(node, body) {
     const [start, length] = range(body);
     if (start + length > node.size) resize(node, start + length);
     body.copy(node.content, start, 40, 40 + length);
@@ -119,17 +156,17 @@ const answers = {
     written.writeUInt32LE(length);
     return written;
   },
-  17() {
+  tellRoom() {
     const bytes = Buffer.alloc(80);
     for (const at of [0, 8, 16, 24, 32]) bytes.writeBigUInt64LE(1n << 20n, at);
     for (const at of [40, 48]) bytes.writeUInt32LE(4096, at);
     bytes.writeUInt32LE(255, 44);
     return bytes;
   },
-  18: () => {},
-  20: () => {},
-  25: () => {},
-  26(_, body) {
+  closeFile: () => {},
+  writeThrough: () => {},
+  flush: () => {},
+  greet(_, body) {
     const greeting = Buffer.alloc(64);
     greeting.writeUInt32LE(7, 0);
     greeting.writeUInt32LE(31, 4);
@@ -137,8 +174,8 @@ const answers = {
     greeting.writeUInt32LE(1 << 16, 20);
     return greeting;
   },
-  27: () => Buffer.alloc(16),
-  28(node, body) {
+  openFolder: () => Buffer.alloc(16),
+  listFolder(node, body) {
     const [start, length] = range(body);
     const entries = [];
     let size = 0;
@@ -156,29 +193,39 @@ const answers = {
     }
     return Buffer.concat(entries);
   },
-  29: () => {},
-  35(parent, body) {
+  closeFolder: () => {},
+  createFile(parent, body) {
     const node = make(parent, textsIn(body.subarray(16))[0], FILE);
     return Buffer.concat([entry(node), Buffer.alloc(16)]);
   },
-  45: (parent, body) => move(parent, body, 16),
+  renameWithFlags: (parent, body) => move(parent, body, 16),
 };
 
-/** How the drive feels: "well", "silent", "full", "read-only", "locked" (nothing gets another name), "away", or how many milliseconds it thinks before each answer. */
+// ---- how it feels
+
+/**
+ * "well", "silent", "full", "read-only", "locked" (nothing gets another name), "away", or how many milliseconds it thinks
+ * before each answer.
+ */
 let mood = 'well';
 let waiting = [];
 
+const refuseByMood = operation => {
+  if (mood === 'full' && TAKE_ROOM.includes(operation)) throw new Refusal(ENOSPC);
+  if (mood === 'read-only' && CHANGES.includes(operation)) throw new Refusal(EROFS);
+  if (mood === 'away') throw new Refusal(EIO);
+  if (mood === 'locked' && RENAMES.includes(operation)) throw new Refusal(EBUSY);
+};
+
 const device = openSync('/dev/fuse', 'r+');
+const operationOf = question => OPERATIONS[question.readUInt32LE(4)];
 
 const answer = question => {
-  const operation = question.readUInt32LE(4);
+  const operation = operationOf(question);
   let content;
   let error = 0;
   try {
-    if (mood === 'full' && FULL.has(operation)) throw new Refusal(ENOSPC);
-    if (mood === 'read-only' && CHANGES.has(operation)) throw new Refusal(EROFS);
-    if (mood === 'away') throw new Refusal(EIO);
-    if (mood === 'locked' && MOVES.has(operation)) throw new Refusal(EBUSY);
+    refuseByMood(operation);
     if (!answers[operation]) throw new Refusal(ENOSYS);
     content = answers[operation](nodes.get(question.readBigUInt64LE(16)), question.subarray(40));
   } catch (refusal) {
@@ -198,7 +245,7 @@ const answer = question => {
 };
 
 const hear = question => {
-  if (UNANSWERED.has(question.readUInt32LE(4))) return;
+  if (UNANSWERED.includes(operationOf(question))) return;
   if (mood === 'silent') waiting.push(question);
   else if (typeof mood === 'number') setTimeout(hearAgain, mood, question);
   else answer(question);
@@ -212,6 +259,8 @@ const listen = () =>
     if (!error) hear(bytes.subarray(0, length));
     listen();
   });
+
+// ---- what tests ask
 
 const filesBelow = (node, path = '') =>
   [...node.names].flatMap(([name, child]) =>
