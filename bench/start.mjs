@@ -3,10 +3,11 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build, dist, root } from '../scripts/build.mjs';
+import { build } from '../scripts/build.mjs';
+import { dist, root } from '../scripts/folders.mjs';
+import { median } from './helpers/median.mjs';
 
 const ROUNDS = 5;
-const median = times => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
 
 /** Runs a program until its output holds a text, and gives the milliseconds. The data folder is used again, as at a user's second start. */
 const timeUntil = (command, args, text) =>

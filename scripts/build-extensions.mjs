@@ -37,7 +37,9 @@ export const buildExtensions = async ({ root, dist }) => {
   for (const name of names) {
     const { extId } = JSON.parse(readFileSync(join(source, name, 'package.json'), 'utf8'));
     if (!deviceModels.some(model => model.extId === extId))
-      throw new Error(`No model in src/protocol/device-models.ts has the package “${extId}”: no machine would be found.`);
+      throw new Error(
+        `No model in src/protocol/device-models.ts has the package “${extId}”: no machine would be found.`,
+      );
     const outDir = join(target, 'dist', extId);
     await build({
       root: source,

@@ -23,7 +23,8 @@ const undo = () => {
 
 const { ensureBrowser, ensurePackages } = await import('./prepare.mjs');
 ensurePackages(undo);
-const { build, isBuilt, NoPlaceToBuild } = await import('./build.mjs');
+const { build, isBuilt } = await import('./build.mjs');
+const { NoPlaceToBuild } = await import('./build-lock.mjs');
 await build({
   keepGoing: Boolean(process.env.LOOMWORK_KEEP_GOING),
   begins(part) {

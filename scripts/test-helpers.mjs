@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { createServer } from 'vite';
-import { root } from './build.mjs';
+import { root } from './folders.mjs';
 
 /** Reads the helpers of the end-to-end tests, which are TypeScript, for scripts that drive the application, too. */
 export async function openTestHelpers() {

@@ -2,8 +2,9 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join, relative } from 'node:path';
-import { build, root } from './build.mjs';
+import { join, relative } from 'node:path';
+import { build } from './build.mjs';
+import { root } from './folders.mjs';
 import { ensureBrowser, ensureDesktop, ensurePackages } from './prepare.mjs';
 
 const tryRun = (command, args) =>
@@ -14,33 +15,40 @@ const run = (command, args) => {
 };
 
 /** What passed only when it was tried again: each is a fault, of the test or of the application. */
-const lucky = [];
+const lucky = new Set();
+
+/** The tests that have failed, by their files; none when the run broke off before it could tell. */
+const readFailures = report => {
+  if (!existsSync(report)) return [];
+  const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
+  return testResults
+    .filter(({ status }) => status !== 'passed')
+    .map(({ name, assertionResults }) => {
+      const titles = assertionResults.filter(({ status }) => status === 'failed').map(({ fullName }) => fullName);
+      return { file: relative(root, name), titles: titles.length ? titles : ['all of it'] };
+    });
+};
 
 /**
  * On a busy machine an answer may come too late. So in CI the files that failed are run again, one by one; what is
  * broken fails each time.
  */
 const runTests = (kind, wanted) => {
-  const report = join(mkdtempSync(join(tmpdir(), 'loomwork-report-')), 'tests.json');
-  let status = 1;
-  const failed = new Set();
-  for (let tries = process.env.CI ? 3 : 1, files = wanted, alone = []; tries > 0 && status !== 0; tries--) {
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-report-'));
+  const report = join(folder, 'tests.json');
+  const runOnce = (...files) => {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
     rmSync(report, { force: true });
-    status = tryRun('npx', ['vitest', 'run', '--project', kind, ...reporters, ...alone, ...files]);
-    if (!existsSync(report)) break;
-    const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
-    files = testResults.filter(file => file.status !== 'passed').map(({ name }) => relative(root, name));
-    for (const { name, assertionResults } of testResults.filter(file => file.status !== 'passed')) {
-      const titles = assertionResults.filter(test => test.status === 'failed').map(({ fullName }) => fullName);
-      for (const title of titles.length ? titles : ['all of it']) failed.add(`${relative(root, name)}: ${title}`);
-    }
-    if (files.length === 0) break;
-    alone = ['--no-file-parallelism'];
+    const status = tryRun('npx', ['vitest', 'run', '--project', kind, ...reporters, ...files]);
+    return { status, failures: status === 0 ? [] : readFailures(report) };
+  };
+  let { status, failures } = runOnce(...wanted);
+  for (let tries = process.env.CI ? 2 : 0; tries > 0 && failures.length > 0; tries--) {
+    for (const { file, titles } of failures) for (const title of titles) lucky.add(`${file}: ${title}`);
+    ({ status, failures } = runOnce('--no-file-parallelism', ...failures.map(({ file }) => file)));
   }
-  rmSync(dirname(report), { recursive: true, force: true });
+  rmSync(folder, { recursive: true, force: true });
   if (status !== 0) process.exit(status);
-  lucky.push(...failed);
 };
 
 const wanted = process.argv.slice(2);
@@ -55,4 +63,4 @@ ensureDesktop();
 // One kind after the other: unit tests keep all processors busy, and a window that must answer in time can't share them.
 for (const kind of kinds.length ? kinds : ['unit', 'end-to-end'])
   runTests(kind, files.length ? ['--passWithNoTests', ...files] : []);
-if (lucky.length) console.log(['', 'These tests needed a second try:', ...lucky].join('\n  '));
+if (lucky.size) console.log(['', 'These tests needed a second try:', ...lucky].join('\n  '));
