@@ -47,7 +47,7 @@ const doubled = (outline, band, gap, inner) =>
     .add(hollowed(outline.grow(-band - gap, 'Miter'), inner))
     .add(
       // Bridges hold the inner frame.
-      union([box(1.6, gap + 1, 0, 0, 0), box(1.6, gap + 1)]).move(0, outline.box.y + band + gap / 2),
+      box(1.6, gap + 1).move(0, outline.box.y + band + gap / 2),
       box(1.6, gap + 1).move(0, -outline.box.y - band - gap / 2),
       box(gap + 1, 1.6).move(outline.box.x + band + gap / 2, 0),
       box(gap + 1, 1.6).move(-outline.box.x - band - gap / 2, 0),
@@ -71,9 +71,7 @@ const withCorner = (piece, { width = 37, height = 27, band = 1.4 } = {}) =>
     .cut(corners(box(9, 9), width / 2, -height / 2))
     .add(corners(piece, width / 2 - 4.2, -height / 2 + 4.2));
 
-const leafCorner = union([leaf(8, 3.4), leaf(7, 3).turn(-48), leaf(7, 3).turn(48), disc(0, 0, 1.5)])
-  .turn(45)
-  .move(0, 0);
+const leafCorner = union([leaf(8, 3.4), leaf(7, 3).turn(-48), leaf(7, 3).turn(48), disc(0, 0, 1.5)]).turn(45);
 
 export const cornered = () =>
   Object.values({
@@ -158,9 +156,7 @@ export const cornered = () =>
     bow: frame(36, 25, 1.6)
       .add(bow(16).move(0, -12.5))
       .cut(disc(0, -12.5, 0.7)),
-    twigs: frame(34, 24, 1.5).add(
-      corners(twig({ height: 15, count: 8, size: 4.4, stem: 1 }).turn(-82), 15.5, -12).add(disc(0, 0, 0.1)),
-    ),
+    twigs: frame(34, 24, 1.5).add(corners(twig({ height: 15, count: 8, size: 4.4, stem: 1 }).turn(-82), 15.5, -12)),
     crossedSquares: frame(30, 30, 1.6)
       .turn(45)
       .scale(0.92)

@@ -617,7 +617,7 @@ const lantern = ellipse(0, 0, 14, 10)
 const tag = (shape, hole = disc(0, -13, 1.7)) => shape.cut(hole);
 const label = path('M-10-10L-5-17H5L10-10V17H-10Z').soften(0.8);
 const parties = () => ({
-  balloon: balloon.add(string).cut(disc(0, -40, 0.1)),
+  balloon: balloon.add(string),
   balloons: union([
     balloon.scale(0.62).turn(-14).move(-10, -4),
     balloon.scale(0.68).move(0, -9),

@@ -1,5 +1,5 @@
 // Small pieces from which frames, wreaths and plants are put together. Each stands on the origin and grows upwards.
-import { box, disc, ellipse, path, polygon, ring, star, stroke, union } from './region.mjs';
+import { disc, ellipse, path, stroke, union } from './region.mjs';
 
 /** A leaf with its tip up; `belly` is where it is widest. */
 export const leaf = (length, width, belly = 0.45) => {
@@ -73,5 +73,3 @@ export const bow = size =>
     path('M0 0L5 9L2.500 8.500L1.500 11L-.500 1Z').both(),
     disc(0, 0, 2),
   ]).scale(size / 18);
-
-export { box, disc, polygon, ring, star, union };

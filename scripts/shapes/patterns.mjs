@@ -103,14 +103,13 @@ const waves = (count, height, width, kind) => {
   }
   return wrapped(union(parts).meet(box(SIDE, 60)));
 };
-const plank = (length, width) => box(length, width);
 const herringbone = () => {
   const parts = [];
   for (let i = -5; i < 6; i++)
     for (let j = -5; j < 6; j++) {
       parts.push(
-        plank(9.1, 4.1).move(i * 10 + j * 5 + 5, j * 5 - i * 10 + 2.5),
-        plank(4.1, 9.1).move(i * 10 + j * 5 + 2.5, j * 5 - i * 10 + 10),
+        box(9.1, 4.1).move(i * 10 + j * 5 + 5, j * 5 - i * 10 + 2.5),
+        box(4.1, 9.1).move(i * 10 + j * 5 + 2.5, j * 5 - i * 10 + 10),
       );
     }
   return union(parts).meet(box(SIDE, SIDE));
@@ -184,7 +183,7 @@ export const patterns = () =>
     starTiles: tiled(star(8, 4.6, 3.5).add(regular(4, 1.6, 0).move(5, 5)), 4, 4),
     starsAndDots: wrapped(tiled(star(4, 4.4, 1.5), 5, 5).add(tiled(disc(0, 0, 1), 5, 5).move(4, 4))),
     stars: tiled(star(5, 3.4, 1.5), 5, 5, { shift: 0.5 }),
-    hearts: tiled(heartAt(6.4).move(0, 3.2), 5, 5, {}),
+    hearts: tiled(heartAt(6.4).move(0, 3.2), 5, 5),
     clovers: tiled(clover(1.6), 5, 5),
     cloverHoles: sheet(tiled(clover(2.1), 4, 4)),
     crosses: tiled(box(6, 2).add(box(2, 6)), 5, 5),

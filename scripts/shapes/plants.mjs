@@ -111,12 +111,7 @@ const leaves = () => ({
   fiveFingers: fan(5, 25, 6, 110),
   threeLeafClover: clover(3),
   fourLeafClover: clover(4),
-  heartShaped: heartAt(30)
-    .turn(180)
-    .move(0, -30)
-    .cut(stroke('M0-1L0-22', 0.9))
-    .scale(1, 1)
-    .add(stalk(9, 1.4).move(0, -4)),
+  heartShaped: heartAt(30).turn(180).move(0, -30).cut(stroke('M0-1L0-22', 0.9)).add(stalk(9, 1.4).move(0, -4)),
   threeTogether: union([leaf(30, 8).turn(-24), leaf(34, 9), leaf(30, 8).turn(24)])
     .cut(stroke('M0-6L0-26M0-6L8-24M0-6L-8-24', 0.85))
     .add(stalk(5, 2)),

@@ -2,10 +2,10 @@
 import { createRequire } from 'node:module';
 import { join, resolve } from 'node:path';
 import { readSource } from '../read-source.mjs';
+import { areaOf, toPathText } from './rings.mjs';
 
 const root = resolve(import.meta.dirname, '../..');
 const { flattenPath } = await readSource(join(root, 'src/compute/geometry/flatten-path.ts'));
-const { fitCubics } = await readSource(join(root, 'src/workers/fit-cubics.ts'));
 const clipper = await createRequire(import.meta.url)('clipper2-wasm/dist/umd/clipper2z.js')();
 
 const DECIMALS = 4;
@@ -43,12 +43,8 @@ const withPaths = (lists, work) => {
   return result;
 };
 
-const areaOf = ring => {
-  let sum = 0;
-  for (let i = 0, j = ring.length - 2; i < ring.length; j = i, i += 2)
-    sum += ring[j] * ring[i + 1] - ring[i] * ring[j + 1];
-  return sum / 2;
-};
+const inflate = (paths, distance, { corner, end }) =>
+  clipper.InflatePathsD(paths, distance, JoinType[corner], EndType[end], 4, DECIMALS, ARC);
 
 /** Each call answers a new area. Angles are in degrees, clockwise on the screen. */
 export class Region {
@@ -68,10 +64,7 @@ export class Region {
     return withPaths([this.rings, other.rings], (own, met) => clipper.IntersectD(own, met, FillRule.NonZero, DECIMALS));
   }
   grow(distance, corner = 'Round') {
-    const { Polygon } = EndType;
-    return withPaths([this.rings], paths =>
-      clipper.InflatePathsD(paths, distance, JoinType[corner], Polygon, 4, DECIMALS, ARC),
-    );
+    return withPaths([this.rings], paths => inflate(paths, distance, { corner, end: 'Polygon' }));
   }
   /** Corners get a radius, outer ones and inner ones. */
   soften(outer, inner = outer) {
@@ -162,57 +155,8 @@ export class Region {
 
   /** Curves where there are curves, and straight lines between corners. */
   toPathText(decimals = 3) {
-    const number = value => String(Number(value.toFixed(decimals)));
-    const place = (x, y) => `${number(x)} ${number(y)}`;
-    return this.rings.map(ring => drawCircle(ring, place) ?? drawRing(ring, place)).join('');
+    return this.rings.map(ring => toPathText(ring, decimals)).join('');
   }
-}
-
-const CORNER = 28 * TURN;
-const STRAIGHT = 1.6;
-
-/** A circle stays one, with a node at each side. */
-function drawCircle(ring, place) {
-  const [xs, ys] = [0, 1].map(axis => ring.filter((_, i) => i % 2 === axis));
-  const middle = list => (Math.min(...list) + Math.max(...list)) / 2;
-  const [x, y, r] = [middle(xs), middle(ys), (Math.max(...xs) - Math.min(...xs)) / 2];
-  if (ring.length < 24 || xs.some((value, i) => Math.abs(Math.hypot(value - x, ys[i] - y) - r) > 0.012))
-    return undefined;
-  const sweep = areaOf(ring) > 0 ? 1 : 0;
-  const [size] = place(r, 0).split(' ');
-  const arc = (toX, toY) => `A${size} ${size} 0 0 ${sweep} ${place(toX, toY)}`;
-  const way = sweep ? 1 : -1;
-  return `M${place(x + r, y)}${arc(x, y + r * way)}${arc(x - r, y)}${arc(x, y - r * way)}${arc(x + r, y)}Z`;
-}
-
-/** Splits a ring at its corners and where straight lines begin, and fits curves to the rest. */
-function drawRing(ring, place) {
-  const count = ring.length / 2;
-  const at = i => [ring[((i + count) % count) * 2], ring[((i + count) % count) * 2 + 1]];
-  const lengthAt = i => Math.hypot(at(i + 1)[0] - at(i)[0], at(i + 1)[1] - at(i)[1]);
-  const isLine = i => lengthAt(i) > STRAIGHT || lengthAt(i) > 4 * Math.max(lengthAt(i - 1), lengthAt(i + 1));
-  const turnAt = i => {
-    const [[x0, y0], [x1, y1], [x2, y2]] = [at(i - 1), at(i), at(i + 1)];
-    const turn = Math.atan2(y2 - y1, x2 - x1) - Math.atan2(y1 - y0, x1 - x0);
-    return Math.abs(Math.atan2(Math.sin(turn), Math.cos(turn)));
-  };
-  const breaks = Array.from({ length: count }, (_, i) => i).filter(
-    i => turnAt(i) > CORNER || isLine(i) || isLine(i - 1),
-  );
-  const starts = breaks.length ? breaks : [0, count >> 1];
-  let text = `M${place(...at(starts[0]))}`;
-  starts.forEach((from, index) => {
-    const next = starts[(index + 1) % starts.length];
-    const to = next > from ? next : next + count;
-    if (to - from === 1) {
-      text += `L${place(...at(to))}`;
-      return;
-    }
-    const points = Array.from({ length: to - from + 1 }, (_, i) => at(from + i)).flat();
-    for (const [, , x1, y1, x2, y2, x3, y3] of fitCubics(points, 0.02 ** 2))
-      text += `C${place(x1, y1)} ${place(x2, y2)} ${place(x3, y3)}`;
-  });
-  return `${text}Z`;
 }
 
 // ---- where areas come from
@@ -230,11 +174,7 @@ export const path = (d, rule = 'NonZero') => {
 
 /** What a pen covers; ends are round unless told. */
 export const line = (points, width, { closed = false, end = 'Round', corner = 'Round' } = {}) =>
-  withPaths([[points.flat()]], paths =>
-    clipper.InflatePathsD(
-      ...[paths, width / 2, JoinType[corner], closed ? EndType.Joined : EndType[end], 4, DECIMALS, ARC],
-    ),
-  );
+  withPaths([[points.flat()]], paths => inflate(paths, width / 2, { corner, end: closed ? 'Joined' : end }));
 export const stroke = (d, width, options) =>
   union(flattenPath(d, '', 0.004).map(({ points, closed }) => line(points, width, { closed, ...options })));
 

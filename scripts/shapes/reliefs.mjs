@@ -128,17 +128,13 @@ const makers = {
   star: () => roof(star(5, 20, 8), 1, 7),
   rose: () =>
     stacked([rows(8, 20, 13), rows(8, 15, 11, 22.5), rows(7, 10.5, 8), rows(5, 7, 6, 36), disc(0, 0, 2.6)], 0.45, 3.4),
-  sunflower: () =>
-    stacked([rows(16, 20, 6), rows(16, 15.5, 6, 11.25), disc(0, 0, 8.4)], 0.5, 2).then(async map =>
-      sum(
-        map,
-        await cushion(
-          union(Array.from({ length: 90 }, (_, i) => disc(...polar(7.8 * Math.sqrt(i / 90), i * 137.508), 0.62))),
-          0.3,
-          0.7,
-        ),
-      ),
-    ),
+  sunflower: async () => {
+    const seeds = Array.from({ length: 90 }, (_, i) => disc(...polar(7.8 * Math.sqrt(i / 90), i * 137.508), 0.62));
+    return sum(
+      await stacked([rows(16, 20, 6), rows(16, 15.5, 6, 11.25), disc(0, 0, 8.4)], 0.5, 2),
+      await cushion(union(seeds), 0.3, 0.7),
+    );
+  },
   waterLily: () =>
     stacked([rows(12, 20, 9), rows(12, 16, 8, 15), rows(8, 11, 7), rows(8, 7.6, 5, 22.5), disc(0, 0, 2)], 0.42, 2.6),
   ripples: () =>
