@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { create } from 'qrcode';
-import sharp from 'sharp';
+import sharp, { type OverlayOptions } from 'sharp';
 import type { MachineLimits } from '../../src/protocol/machine-commands';
 import type { MoveRecord } from './move-record';
 
@@ -43,44 +43,52 @@ const drawBurns = (record: MoveRecord) =>
     .map(({ fromX, fromY, x, y }) => `M${fromX} ${fromY}L${x} ${y}`)
     .join('');
 
+const toPixels = (millimetres: number) => Math.round(millimetres * PHOTO_SCALE);
+
+/** The picture of a sheet's material, as large as the sheet in the photo. */
+const loadSurface = async (picture: string, { width, height }: Sheet): Promise<Buffer> =>
+  sharp(await readFile(join(PICTURES, `${picture}.svg`)), { density: 216 })
+    .resize(toPixels(width), toPixels(height), { fit: 'cover' })
+    .toBuffer();
+
+/** On a dark sheet the edges of a cut catch the light. */
+async function findCutColour(surface?: Buffer): Promise<string> {
+  const brightness = surface ? (await sharp(surface).greyscale().stats()).channels[0].mean : 255;
+  return brightness < DARK ? '#9a9fa6' : '#1d1611';
+}
+
 /** The bed as the camera in the lid sees it: the sheets, their codes, and what was burned into them. */
 export async function photograph(
   { area }: MachineLimits,
   sheets: readonly Sheet[],
   record: MoveRecord,
 ): Promise<Uint8Array> {
-  const [width, height] = [area.width, area.height].map(length => Math.round(length * PHOTO_SCALE)) as [number, number];
   const draw = (content: string) =>
     Buffer.from(
-      `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${area.width} ${area.height}">${content}</svg>`,
+      `<svg xmlns="http://www.w3.org/2000/svg" width="${toPixels(area.width)}" height="${toPixels(area.height)}" viewBox="0 0 ${area.width} ${area.height}">${content}</svg>`,
     );
+  const plainSheets = sheets.map(
+    ({ x, y, width, height, colour = '#d9b98a' }) =>
+      `<rect x="${x}" y="${y}" width="${width}" height="${height}" fill="${colour}"/>`,
+  );
   const bed = draw(`<defs><pattern id="bed" width="5" height="5" patternUnits="userSpaceOnUse">
     <rect width="5" height="5" fill="#33363b"/><path d="M0 0h5M0 0v5" stroke="#7d828a" stroke-width="1"/></pattern></defs>
     <rect width="100%" height="100%" fill="url(#bed)"/>
-    ${sheets.map(({ x, y, width: w, height: h, colour = '#d9b98a' }) => `<rect x="${x}" y="${y}" width="${w}" height="${h}" fill="${colour}"/>`).join('')}`);
-  const textures = sheets.flatMap(({ picture, ...sheet }) => (picture ? { picture, ...sheet } : []));
-  const surfaces = await Promise.all(
-    textures.map(async ({ picture, x, y, width: w, height: h }) => ({
-      input: await sharp(await readFile(join(PICTURES, `${picture}.svg`)), { density: 216 })
-        .resize(Math.round(w * PHOTO_SCALE), Math.round(h * PHOTO_SCALE), { fit: 'cover' })
-        .toBuffer(),
-      left: Math.round(x * PHOTO_SCALE),
-      top: Math.round(y * PHOTO_SCALE),
-    })),
-  );
-  // On a dark sheet the edges of a cut catch the light.
+    ${plainSheets.join('')}`);
+
   const burns = drawBurns(record);
-  const isDark = await Promise.all(surfaces.map(({ input }) => sharp(input).greyscale().stats()));
-  const cuts = sheets.map(({ x, y, width: w, height: h, picture }) => {
-    const place = textures.findIndex(texture => texture.x === x && texture.y === y && texture.picture === picture);
-    const colour = (isDark[place]?.channels[0].mean ?? 255) < DARK ? '#9a9fa6' : '#1d1611';
-    return `<svg x="${x}" y="${y}" width="${w}" height="${h}" viewBox="${x} ${y} ${w} ${h}">
-      <path d="${burns}" fill="none" stroke="${colour}" stroke-width="${KERF}"/></svg>`;
-  });
-  const above = draw(
-    `${cuts.join('')}
-    ${sheets.map(({ code, x, y }) => (code ? drawCode(code, x + 5, y + 5) : '')).join('')}`,
-  );
+  const surfaces: OverlayOptions[] = [];
+  const cuts: string[] = [];
+  for (const sheet of sheets) {
+    const { x, y, width, height, picture } = sheet;
+    const surface = picture ? await loadSurface(picture, sheet) : undefined;
+    if (surface) surfaces.push({ input: surface, left: toPixels(x), top: toPixels(y) });
+    cuts.push(`<svg x="${x}" y="${y}" width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}">
+      <path d="${burns}" fill="none" stroke="${await findCutColour(surface)}" stroke-width="${KERF}"/></svg>`);
+  }
+  const codes = sheets.map(({ code, x, y }) => (code ? drawCode(code, x + 5, y + 5) : ''));
+  const above = draw(`${cuts.join('')}
+    ${codes.join('')}`);
   return sharp(bed)
     .composite([...surfaces, { input: above }])
     .jpeg({ quality: 88 })
