@@ -1,6 +1,4 @@
-/** Text that stands in a script of a page. */
-const asScript = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c');
-const asText = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+import { asScript, asText } from './html';
 
 const frame = (content: string, script = '') => `<!doctype html><meta charset="utf-8"><title>Account</title>
 <style>

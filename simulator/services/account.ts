@@ -1,7 +1,8 @@
 import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
 import { authPage, loginPage, profilePage, settingsPage } from './account-pages';
 import type { DataFolder } from './data-folder';
-import { Reply, ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
+import { htmlPage } from './html';
+import { ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
 
 const LOGIN_EXPIRED = 20101;
 const WRONG_PASSWORD = 20102;
@@ -15,7 +16,6 @@ interface User {
   password: string;
 }
 
-const page = (html: string) => new Reply(html, 'text/html; charset=utf-8');
 const hash = (password: string, salt: string) => scryptSync(password, salt, 32).toString('hex');
 
 /** Who may use the services: the account's interface and the pages by which users sign in. */
@@ -45,17 +45,17 @@ export class Accounts {
       })
       .on('GET', '/user/basic', request => this.describe(this.userOf(request)))
       .on('GET', '/preload/resources', () => ({}))
-      .on('GET', '/passport/:language/login', () => page(loginPage))
+      .on('GET', '/passport/:language/login', () => htmlPage(loginPage))
       .on('GET', '/passport/:language/profile/settings', ({ query }) => {
         const token = query.get('ut') ?? '';
         const user = this.find(token);
         const answer = user
           ? { ut: token, userInfo: this.describe(user) }
           : { ut: '', userInfo: {}, msg: 'logged out' };
-        return page(settingsPage({ action: `profile-settings-ut-cb-${token}`, ...answer }));
+        return htmlPage(settingsPage({ action: `profile-settings-ut-cb-${token}`, ...answer }));
       })
-      .on('GET', '/passport/:language/profile', ({ query }) => page(profilePage(this.find(query.get('ut') ?? ''))))
-      .on('GET', '/passport/:language/authcb', ({ query }) => page(authPage(query.get('r') ?? '')));
+      .on('GET', '/passport/:language/profile', ({ query }) => htmlPage(profilePage(this.find(query.get('ut') ?? ''))))
+      .on('GET', '/passport/:language/authcb', ({ query }) => htmlPage(authPage(query.get('r') ?? '')));
   }
 
   register(email: string, password: string): { token: string } {

@@ -1,4 +1,5 @@
 import sharp, { type Sharp } from 'sharp';
+import { asText } from './html';
 
 type Bytes = Uint8Array;
 type Step = (image: Sharp) => Sharp;
@@ -85,8 +86,6 @@ function randomNumbers(seed: number): () => number {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
   };
 }
-
-const asText = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 
 /** Short lines of words. */
 function wrap(text: string, longest = 24): string[] {

@@ -3,7 +3,8 @@ import { drawWords, findSubject, makeRelief, sharpen, sketch, STYLES } from './a
 import { AiResources, COST } from './ai-resources';
 import type { Accounts } from './account';
 import type { DataFolder } from './data-folder';
-import { Reply, ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
+import { htmlPage } from './html';
+import { ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
 
 const Status = { WAITING: 1, WORKING: 2, DONE: 3, FAILED: 4, CUT_OUT: 6 } as const;
 const [REFUSED_WORDS, TOO_MANY, NO_CREDITS, TOO_OLD, IN_USE] = [10003, 80110, 80112, 80114, 80115];
@@ -56,7 +57,7 @@ export class AiTasks {
     simulator
       .family('ai', '/ai/', '/efficacy/v1/data/type/', '/resource/vivra/')
       .on('GET', '/ai/v1/credit/getBalance', request => ({ quota: this.creditsOf(accounts.userOf(request).uid) }))
-      .on('GET', '/credits/purchase', () => new Reply(SHOP, 'text/html; charset=utf-8'))
+      .on('GET', '/credits/purchase', () => htmlPage(SHOP))
       .on('POST', '/credits/purchase', () => this.giveCredits(100))
       .on('POST', `${path}/commit`, request => this.commit(request))
       .on('GET', `${path}/status`, request => this.list(request))

@@ -1,5 +1,6 @@
 import type { Accounts } from './account';
 import { designs, toBanner, toPicture, toProject, type Design } from './designs';
+import { htmlPage } from './html';
 import { Reply, ServiceFailure, type ServiceSimulator } from './server';
 
 const picture = (svg: string) => new Reply(svg, 'image/svg+xml');
@@ -10,12 +11,11 @@ const find = (id = '') => {
 };
 
 const page = (title: string, content: string, script = '') =>
-  new Reply(
+  htmlPage(
     `<!doctype html><meta charset="utf-8"><title>${title}</title>
 <style>body{margin:32px;font:16px/1.5 system-ui;color:#1a1a1e}ul{display:flex;flex-wrap:wrap;gap:16px;padding:0;list-style:none}
 img{width:240px;border-radius:4px}button{height:40px;padding:0 16px;border:0;border-radius:2px;background:#28be44;font:inherit}</style>
 <h1>${title}</h1>${content}<script>const tell = message => parent.postMessage(message, '*');${script}</script>`,
-    'text/html; charset=utf-8',
   );
 
 /** Shared designs, the maker's other sites, and the trainings by which users earn their badges. */

@@ -1,6 +1,6 @@
 import type { Material } from '../../src/protocol/materials';
+import { asScript, asText } from './html';
 
-const asText = (text: unknown) => String(text).replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 const nameOf = ({ name }: Material) => asText((name as { en: string }).en);
 const pictureOf = ({ images }: Material) => asText((images as string[])[0]);
 
@@ -30,7 +30,7 @@ export const searchPage = (device: string, materials: Material[]) =>
       .join('')}</ul>`,
     `document.querySelector('ul').onclick = ({ target }) => {
       const materialId = Number(target.dataset.id);
-      if (materialId) tell({ action: 'webCommandSelectMaterial', payload: { deviceProductId: ${JSON.stringify(device).replaceAll('<', '\\u003c')}, materialId } });
+      if (materialId) tell({ action: 'webCommandSelectMaterial', payload: { deviceProductId: ${asScript(device)}, materialId } });
     };`,
   );
 

@@ -5,6 +5,7 @@ import { builtInMaterials } from '../../src/library/materials/built-in-materials
 import type { Material } from '../../src/protocol/materials';
 import type { Accounts } from './account';
 import type { DataFolder } from './data-folder';
+import { htmlPage } from './html';
 import { addPage, searchPage } from './material-pages';
 import { Reply, ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
 
@@ -41,6 +42,12 @@ async function lookOf(picture: Uint8Array): Promise<Look> {
   return [red, green, blue, channels.reduce((sum, { stdev }) => sum + stdev, 0) / channels.length];
 }
 
+/** Whether a machine can work on a material; without a machine each will do. */
+const isFor =
+  (device: string | null) =>
+  ({ machineParas }: Material): boolean =>
+    !device || machineParas!.some(row => row.deviceMode?.code === device);
+
 const MOST_ALIKE = 4;
 const LEAST_ALIKE = 45;
 
@@ -62,28 +69,22 @@ export class Materials {
   constructor(
     simulator: ServiceSimulator,
     private readonly data: DataFolder,
-    accounts: Accounts,
+    private readonly accounts: Accounts,
   ) {
     for (const material of [...builtInMaterials, ...further()]) this.records.set(Number(material.id), material);
     this.#own = data.read<Record<string, Material[]>>('materials', {});
-    const ownOf = (request: SimulatedRequest) => (this.#own[accounts.userOf(request).uid] ??= []);
-    const isFor = (device: string | null) => (material: Material) =>
-      !device || material.machineParas!.some(row => row.deviceMode?.code === device);
 
     simulator
       .offer(() => ({ materialRecognitionKey: 'loomwork0001' }))
       .family('materials', '/v1/kvx/material', '/v2/kvx/material', '/v2/kvx/my/materials', '/v1/kvx/front_config')
       .on('GET', '/v2/kvx/materials', ({ query }) => {
-        const list = this.all().filter(isFor(query.get('device')));
+        const list = this.listFor(query.get('device'));
         return { list: list.sort((one, other) => Number(other.updatedAt) - Number(one.updatedAt)) };
       })
-      .on('POST', '/v2/kvx/materials/increment', ({ body }) => {
-        const known = new Map(
-          (body.data as { id: number; updatedAt: number }[]).map(({ id, updatedAt }) => [id, updatedAt]),
-        );
-        const newer = this.all().filter(({ id, updatedAt }) => Number(updatedAt) > (known.get(Number(id)) ?? Infinity));
-        return { addDetail: [], updateDetail: newer };
-      })
+      .on('POST', '/v2/kvx/materials/increment', ({ body }) => ({
+        addDetail: [],
+        updateDetail: this.newerThan(body.data),
+      }))
       .on('POST', '/v2/kvx/materials/ids', ({ body }) => (body.ids as number[]).flatMap(id => this.find(id) ?? []))
       .on('POST', '/v2/kvx/materials/keys', ({ body }) => (body.keys as string[]).flatMap(key => this.find(key) ?? []))
       .on('GET', '/v2/kvx/material-para/:id', (_, { id }) => this.get(id))
@@ -92,38 +93,20 @@ export class Materials {
         return Number(material.updatedAt) > Number(query.get('updatedAt')) ? material : null;
       })
       .on('GET', '/v2/kvx/my/materials', request => {
-        const [current, size] = ['current', 'pageSize'].map(name => Number(request.query.get(name)) || 1) as [
-          number,
-          number,
-        ];
-        return { list: ownOf(request).slice((current - 1) * size, current * size) };
+        const numberOf = (name: string) => Number(request.query.get(name)) || 1;
+        const [page, size] = [numberOf('current'), numberOf('pageSize')];
+        return { list: this.ownOf(request).slice((page - 1) * size, page * size) };
       })
-      .on('POST', '/v2/kvx/my/materials', request => {
-        const { name, thickness, like, speed } = request.body;
-        const origin = this.get(like);
-        const id = Date.now();
-        const machineParas = origin.machineParas!.map((row, index) => ({
-          ...row,
-          id: id * 100 + index,
-          speed: Math.max(1, Math.round((Number(row.speed) * Number(speed)) / 100)),
-        }));
-        const own = { ...origin, id, name: { en: name, zh: name }, thickness: Number(thickness) || null, machineParas };
-        ownOf(request).push({ ...own, channel: '/user/', xcode: '', updatedAt: Math.floor(id / 1000) });
-        this.data.write('materials', this.#own);
-      })
+      .on('POST', '/v2/kvx/my/materials', request => this.addOwn(request))
       .on('GET', '/v1/kvx/front_config/keys', ({ query }) =>
         Object.fromEntries((query.get('key') ?? '').split(',').map(key => [key, this.frontConfig[key]])),
       )
-      .on('POST', '/v1/kvx/material/cr/recommend', async ({ body }) => {
-        const photo = await fetch(body.imageUrl);
-        if (!photo.ok) throw new ServiceFailure(10004, 'no such photo');
-        const alike = await this.findAlike(new Uint8Array(await photo.arrayBuffer()));
-        return { taskId: `photo-${++this.#photos}`, materials: alike.filter(isFor(body.device)).slice(0, MOST_ALIKE) };
+      .on('POST', '/v1/kvx/material/cr/recommend', ({ body }) => this.recommend(body.imageUrl, body.device))
+      .on('GET', '/search', ({ query }) => {
+        const device = query.get('device') ?? '';
+        return htmlPage(searchPage(device, this.listFor(device)));
       })
-      .on('GET', '/search', ({ query }) =>
-        page(searchPage(query.get('device') ?? '', this.all().filter(isFor(query.get('device'))))),
-      )
-      .on('GET', '/add-material', ({ query }) => page(addPage(this.all().filter(isFor(query.get('device'))))))
+      .on('GET', '/add-material', ({ query }) => htmlPage(addPage(this.listFor(query.get('device')))))
       .on('GET', '/images/materials/:name', async (_, { name }) => {
         const picture = await readFile(join(PICTURES, 'images/materials', name.replace(/[^\w.-]/g, '')));
         return new Reply(picture, 'image/svg+xml', 200, { 'access-control-allow-origin': '*' });
@@ -132,6 +115,43 @@ export class Materials {
 
   private all(): Material[] {
     return [...this.records.values()];
+  }
+
+  private listFor(device: string | null): Material[] {
+    return this.all().filter(isFor(device));
+  }
+
+  /** What has changed since the application got it. */
+  private newerThan(known: { id: number; updatedAt: number }[]): Material[] {
+    const times = new Map(known.map(({ id, updatedAt }) => [id, updatedAt]));
+    return this.all().filter(({ id, updatedAt }) => Number(updatedAt) > (times.get(Number(id)) ?? Infinity));
+  }
+
+  private ownOf(request: SimulatedRequest): Material[] {
+    return (this.#own[this.accounts.userOf(request).uid] ??= []);
+  }
+
+  /** A user's own material is like another one, and takes more or less of its speed. */
+  private addOwn(request: SimulatedRequest): void {
+    const { name, thickness, like, speed } = request.body;
+    const origin = this.get(like);
+    const id = Date.now();
+    const machineParas = origin.machineParas!.map((row, index) => ({
+      ...row,
+      id: id * 100 + index,
+      speed: Math.max(1, Math.round((Number(row.speed) * Number(speed)) / 100)),
+    }));
+    const own = { ...origin, id, name: { en: name, zh: name }, thickness: Number(thickness) || null, machineParas };
+    this.ownOf(request).push({ ...own, channel: '/user/', xcode: '', updatedAt: Math.floor(id / 1000) });
+    this.data.write('materials', this.#own);
+  }
+
+  /** What looks like the photo. */
+  private async recommend(address: string, device: string | null) {
+    const photo = await fetch(address);
+    if (!photo.ok) throw new ServiceFailure(10004, 'no such photo');
+    const alike = await this.findAlike(new Uint8Array(await photo.arrayBuffer()));
+    return { taskId: `photo-${++this.#photos}`, materials: alike.filter(isFor(device)).slice(0, MOST_ALIKE) };
   }
 
   /** By its id or the code that stands on the sheet. */
@@ -162,5 +182,3 @@ export class Materials {
       .map(({ material }) => material);
   }
 }
-
-const page = (html: string) => new Reply(html, 'text/html; charset=utf-8');

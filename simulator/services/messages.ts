@@ -1,8 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Accounts } from './account';
 import type { DataFolder } from './data-folder';
+import { asText, htmlPage } from './html';
 import { MessageBroker, Tokens } from './message-broker';
-import { Reply, ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
+import { ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
 
 const BASE = '/message/v2/client';
 const KEYS = { appKey: 'standInApp01', secureKey: 'standInSecure00001' };
@@ -30,7 +31,6 @@ interface ClientRecord {
   devicesSn: string[];
 }
 
-const escape = (text: unknown) => String(text).replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 const toList = (text: unknown) =>
   String(text || '')
     .split(',')
@@ -77,7 +77,7 @@ export class Messages {
       .on('POST', `${BASE}/notified`, request => this.#mark(request, 'notified', request.body.messageIds))
       .on('POST', `${BASE}/action`, ({ body }) => void this.actions.push(body))
       .on('POST', '/messages', ({ body: { to, ...message } }) => this.publish(message, to))
-      .on('GET', '/messages/:language/message', () => new Reply(this.#page(), 'text/html; charset=utf-8'));
+      .on('GET', '/messages/:language/message', () => htmlPage(this.#page()));
   }
 
   /** Adds a message and tells those whom it concerns. */
@@ -162,7 +162,7 @@ export class Messages {
 
   #page(): string {
     const items = this.#list.map(
-      ({ record: { title, content } }) => `<li><b>${escape(title)}</b> ${escape(content)}</li>`,
+      ({ record: { title, content } }) => `<li><b>${asText(title)}</b> ${asText(content)}</li>`,
     );
     return `<!doctype html><title>Messages</title><style>body{font:16px system-ui;margin:32px}</style>
 <h1>All messages of the stand-in</h1><ul>${items.reverse().join('')}</ul>`;

@@ -2,13 +2,11 @@ import { Reply, ServiceFailure, type ServiceSimulator } from './server';
 
 type Shape = [kind: 'RECT' | 'CIRCLE', x: number, y: number, width: number, height: number, colour: number];
 
-const circle = (x: number, y: number, radius: number, colour: number): Shape => [
-  ...(['CIRCLE', x - radius, y - radius] as const),
-  ...([2 * radius, 2 * radius, colour] as const),
-];
-const rect = (x: number, y: number, width: number, height: number, colour: number): Shape => [
-  ...(['RECT', x, y, width, height, colour] as const),
-];
+const circle = (x: number, y: number, radius: number, colour: number): Shape => {
+  const side = 2 * radius;
+  return ['CIRCLE', x - radius, y - radius, side, side, colour];
+};
+const rect = (...box: [x: number, y: number, width: number, height: number, colour: number]): Shape => ['RECT', ...box];
 const times = <T>(count: number, make: (index: number) => T) =>
   Array.from({ length: count }, (_, index) => make(index));
 
