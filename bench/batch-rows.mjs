@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { openTestHelpers } from '../scripts/test-helpers.mjs';
+import { median } from './helpers/median.mjs';
 import { withMachine } from './helpers/with-machine.mjs';
 
 const ROWS = 100;
@@ -118,7 +119,6 @@ await withMachine(async maker => {
     }
     return result;
   });
-  const median = list => list.sort((one, other) => one - other)[Math.floor(list.length / 2)];
   for (const [what, list] of Object.entries(times)) {
     const [ready, shown] = [0, 1].map(which => median(list.map(pair => pair[which])).toFixed(0));
     console.log(`${what}: on the canvas after ${ready} ms, painted after ${shown} (goal ${GOAL})`);

@@ -4,13 +4,13 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { build } from '../scripts/build.mjs';
 import { openTestHelpers } from '../scripts/test-helpers.mjs';
+import { median } from './helpers/median.mjs';
 
 const ROUNDS = 5;
 const ELEMENTS = 5000;
 /** So long a prepared page needs at most until it rests. */
 const REST = 4000;
 const pause = time => new Promise(done => setTimeout(done, time));
-const median = times => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
 
 await build();
 const helpers = await openTestHelpers();
@@ -50,7 +50,7 @@ async function open(request, isPrepared) {
 
 async function close(project) {
   const bar = await app.view('common');
-  const id = new URL(project.url()).hostname.split('.')[0].slice(2);
+  const { id } = new Maker(app, project);
   await bar.evaluate(tab => HxApi.postMessageToMain('COMMON_VIEW:CloseTab', { id: tab }), id);
 }
 

@@ -3,6 +3,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { median } from './helpers/median.mjs';
 
 const dist = resolve(process.env.LOOMWORK_DIST ?? join(import.meta.dirname, '../dist'));
 const { genGCodeSync } = await import(join(dist, 'resources/@qarro/kvx_cpp_module/kvx_cpp_module.js'));
@@ -30,7 +31,7 @@ try {
       if (code !== 0) throw new Error(msg);
       times[name].push(performance.now() - start);
     }
-  const [lines, outlines] = Object.values(times).map(list => list.sort((one, other) => one - other)[ROUNDS >> 1]);
+  const [lines, outlines] = Object.values(times).map(median);
   const ratio = lines / outlines;
   console.log(
     `400 boxes line by line: ${lines.toFixed(0)} ms; as outlines ${outlines.toFixed(0)} ms; ratio ${ratio.toFixed(1)} (at most ${MOST})`,

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { build } from '../scripts/build.mjs';
 import { openTestHelpers } from '../scripts/test-helpers.mjs';
+import { median } from './helpers/median.mjs';
 
 const [WIDTH, HEIGHT, ROUNDS] = [8192, 6144, 5];
 const [MOST, MOST_TIMES] = [3000, 4];
@@ -37,7 +38,6 @@ const { App } = await helpers.load('/tests/app.ts');
 const { Maker } = await helpers.load('/tests/helpers/maker.ts');
 await takePhoto(file);
 const app = await App.start();
-const median = times => times.sort((one, other) => one - other)[Math.floor(times.length / 2)];
 try {
   const maker = await Maker.begin(app);
   const { project } = maker;

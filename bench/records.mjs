@@ -1,6 +1,7 @@
 // Reading 10,000 stored elements into the model and writing them back, without drawing, beside JSON on the same records.
 import { join, resolve } from 'node:path';
 import { build } from 'esbuild';
+import { median } from './helpers/median.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 const COUNT = 10_000;
@@ -57,7 +58,6 @@ const time = work => {
   const result = work();
   return { result, ms: Math.round(performance.now() - begin) };
 };
-const median = values => values.sort((one, other) => one - other)[values.length >> 1];
 
 const runs = Array.from({ length: 5 }, () => {
   const layer = new SceneNode();

@@ -1,5 +1,6 @@
 import { ActiveSelection, Canvas as FabricCanvas, Path as FabricPath } from 'fabric';
-import { COUNT, medianOf, openCrowdedCanvas, pause } from './crowded-canvas';
+import { COUNT, openCrowdedCanvas, pause } from './crowded-canvas';
+import { median } from './median';
 
 // 5,000 elements under the hand, here and in fabric: script time of a hover, of a click that selects one, and of a step
 // while all of them are dragged.
@@ -12,7 +13,7 @@ async function repeat(frames: number, step: (i: number) => number): Promise<numb
     times.push(step(i));
     await pause();
   }
-  return medianOf(times);
+  return median(times);
 }
 
 async function ours() {

@@ -77,5 +77,3 @@ export async function openCrowdedCanvas() {
   };
   return { canvas, renderer, frame, opened };
 }
-
-export const medianOf = (times: readonly number[]) => [...times].sort((one, other) => one - other)[times.length >> 1]!;

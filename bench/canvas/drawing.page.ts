@@ -3,6 +3,7 @@ import Konva from 'konva';
 import { Container, Graphics, WebGLRenderer } from 'pixi.js';
 import { GraphicsNode, SceneNode, ShapePath } from '@/canvas/scene';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
+import { median } from './median';
 
 // 10,000 curved paths in our canvas, in a plain PixiJS stage, in fabric and in konva: script time a frame while the whole
 // drawing is panned, and while one path is dragged.
@@ -35,7 +36,7 @@ async function measureFrames(frames: number, draw: (step: number) => void) {
     await pause();
   }
   const [begin, ...rest] = times;
-  return { begin, median: rest.sort((a, b) => a - b)[rest.length >> 1] };
+  return { begin, median: median(rest) };
 }
 
 /** A tenth of their time is wanted: a few frames tell. */

@@ -1,4 +1,5 @@
-import { medianOf, openCrowdedCanvas, pause } from './crowded-canvas';
+import { openCrowdedCanvas, pause } from './crowded-canvas';
+import { median } from './median';
 
 // One of 5,000 elements dragged with smart guides on: script time from the pointer's event to the drawn frame.
 
@@ -22,6 +23,6 @@ Object.assign(window, {
     const up = frame('pointerup', x + 90, y + 40);
     const [first, ...rest] = times;
     if (canvas.selected.length !== 1 || Math.abs(moved - x) < 50) throw new Error('Nothing was dragged.');
-    return { opened, down, first, median: medianOf(rest), most: Math.max(...rest), up };
+    return { opened, down, first, median: median(rest), most: Math.max(...rest), up };
   },
 });

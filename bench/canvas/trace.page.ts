@@ -81,26 +81,26 @@ Object.assign(window, {
     await longest(2, () => {});
     answers = 0;
 
-    let element!: QGraphic;
+    /** The longest hold from now until a worker has answered, and what it has sent is taken over. */
+    const longestUntilAnswer = async () => {
+      let most = 0;
+      for (const end = performance.now() + 30_000; !answers && performance.now() < end;)
+        most = Math.max(most, await longest(1, () => {}));
+      return Math.max(most, await longest(3, () => {}));
+    };
+
     const begin = performance.now();
-    element = viewport.addChild(createDisplayByType<QGraphic>('PATH', record)!);
+    const element = viewport.addChild(createDisplayByType<QGraphic>('PATH', record)!);
     const read = performance.now() - begin;
     const outline = await longest(1, () => {});
-    // The fill comes from a worker: frames until it has arrived and been taken over.
-    let filled = 0;
-    for (const end = performance.now() + 30_000; !answers && performance.now() < end;)
-      filled = Math.max(filled, await longest(1, () => {}));
-    filled = Math.max(filled, await longest(3, () => {}));
+    const filled = await longestUntilAnswer();
     const pan = await longest(15, step => (viewport.x = step));
     const drag = await longest(15, step => (element.x = step));
     const recolour = await longest(3, step => element.parseJSON({ layerColor: `#0000${step}0` }));
     const wide = new GraphicsNode().lineStyle(0.3, 0x224466).drawShape(element.graphicsData[0].shape);
     answers = 0;
     viewport.addChild(wide);
-    let stroked = 0;
-    for (const end = performance.now() + 30_000; !answers && performance.now() < end;)
-      stroked = Math.max(stroked, await longest(1, () => {}));
-    stroked = Math.max(stroked, await longest(3, () => {}));
+    const stroked = await longestUntilAnswer();
 
     const peerBegin = performance.now();
     const peer = new FabricPath(dPath);

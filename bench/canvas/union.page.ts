@@ -2,6 +2,7 @@ import createClipper from 'clipper2-wasm/dist/es/clipper2z.js';
 import clipperUrl from 'clipper2-wasm/dist/es/clipper2z.wasm?url';
 import { combinePaths, type BoolPathInfo } from '@/workers/path-boolean';
 import { PATH_VERB, type LibraryCommand } from '../../src/geometry/library-commands';
+import { median } from './median';
 
 // The union of 1,000 circles of 64 points, half of them touching others.
 
@@ -19,8 +20,6 @@ const circles = Array.from({ length: CIRCLES }, () => {
     return [cx + Math.cos(angle) * radius, cy + Math.sin(angle) * radius];
   });
 });
-
-const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1];
 
 Object.assign(window, {
   measure: async () => {
