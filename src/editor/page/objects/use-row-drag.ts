@@ -20,67 +20,66 @@ interface DragSteps<Row> {
  */
 export function useRowDrag<Row>(list: Readonly<Ref<HTMLElement | null>>, { move, drop, end }: DragSteps<Row>) {
   const dragged = shallowRef<Row>();
-  let stop = () => {};
-  onScopeDispose(() => stop());
+  let gesture = new AbortController();
+  function stop(): void {
+    gesture.abort();
+    if (dragged.value === undefined) return;
+    dragged.value = undefined;
+    end();
+  }
+  onScopeDispose(stop);
 
   function press(event: PointerEvent, row: Row): void {
     const isControl = event.target instanceof Element && event.target.closest('input, button');
     if (event.button !== 0 || isControl || !list.value) return;
     stop();
+    gesture = new AbortController();
+    const { signal } = gesture;
     const start = event.clientY;
     let y = start;
-    let frame = 0;
 
-    const follow = () => {
-      const box = list.value!.getBoundingClientRect();
-      const edge = y < box.top + EDGE ? -1 : y > box.bottom - EDGE ? 1 : 0;
-      list.value!.scrollTop += edge * SCROLL_STEP;
-      move(row, (y - box.top + list.value!.scrollTop) / ROW_HEIGHT);
-      frame = requestAnimationFrame(follow);
-    };
     const onMove = (next: PointerEvent) => {
       y = next.clientY;
       if (dragged.value !== undefined || Math.abs(y - start) < LEAST_WAY) return;
       dragged.value = row;
       follow();
     };
+    /** Also while the pointer rests, since the list may scroll below it. */
+    const follow = () => {
+      if (signal.aborted) return;
+      scrollAtEdge(y);
+      move(row, heightInRows(y));
+      requestAnimationFrame(follow);
+    };
     const onUp = () => {
-      const isDrag = dragged.value !== undefined;
-      if (isDrag) {
-        const box = list.value!.getBoundingClientRect();
-        move(row, (y - box.top + list.value!.scrollTop) / ROW_HEIGHT);
+      if (dragged.value !== undefined) {
+        move(row, heightInRows(y));
         drop(row);
         swallowNext('click');
       }
       stop();
     };
-    const onKey = (next: KeyboardEvent) => {
-      if (next.key !== 'Escape' || dragged.value === undefined) return;
-      next.stopImmediatePropagation();
-      // Its release would clear the selection, and the pointer's would click.
-      swallowNext('keyup', 2000);
-      window.addEventListener('pointerup', () => swallowNext('click'), { once: true, capture: true });
-      stop();
-    };
+    window.addEventListener('pointermove', onMove, { signal });
+    window.addEventListener('pointerup', onUp, { signal });
+    window.addEventListener('pointercancel', stop, { signal });
+    window.addEventListener('keydown', takeBack, { signal, capture: true });
+  }
 
-    window.addEventListener('pointermove', onMove);
-    window.addEventListener('pointerup', onUp);
-    window.addEventListener('pointercancel', cancel);
-    window.addEventListener('keydown', onKey, true);
-    function cancel(): void {
-      stop();
-    }
-    stop = () => {
-      stop = () => {};
-      cancelAnimationFrame(frame);
-      window.removeEventListener('pointermove', onMove);
-      window.removeEventListener('pointerup', onUp);
-      window.removeEventListener('pointercancel', cancel);
-      window.removeEventListener('keydown', onKey, true);
-      if (dragged.value === undefined) return;
-      dragged.value = undefined;
-      end();
-    };
+  function scrollAtEdge(y: number): void {
+    const { top, bottom } = list.value!.getBoundingClientRect();
+    if (y < top + EDGE) list.value!.scrollTop -= SCROLL_STEP;
+    else if (y > bottom - EDGE) list.value!.scrollTop += SCROLL_STEP;
+  }
+  const heightInRows = (y: number) =>
+    (y - list.value!.getBoundingClientRect().top + list.value!.scrollTop) / ROW_HEIGHT;
+
+  function takeBack(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || dragged.value === undefined) return;
+    event.stopImmediatePropagation();
+    // Its release would clear the selection, and the pointer's would click.
+    swallowNext('keyup', 2000);
+    window.addEventListener('pointerup', () => swallowNext('click'), { once: true, capture: true });
+    stop();
   }
 
   return { dragged, press };

@@ -1,5 +1,6 @@
 import type { PendingListeners } from '@/ui/inputs/types';
-import { endPreview, previewTexts, type TextAttribute } from '@/editor/commands/change-texts';
+import { endPreview, previewTexts } from '@/editor/commands/preview-texts';
+import type { TextAttribute } from '@/editor/commands/text-change';
 
 /** Lets the drawing follow the pointer through a menu, until it leaves. */
 export const followChoices = (id: TextAttribute): Required<PendingListeners> => ({

@@ -12,7 +12,7 @@ import { useDisplayStore } from '@/project/stores/display-store';
 import { useLocaleStore } from '@/project/stores/locale-store';
 import { toFontFamilyOptValue } from '@/project/text-attributes';
 import { t, translate } from '@/texts';
-import { selectedTexts } from '@/editor/commands/change-texts';
+import { selectedTexts } from '@/editor/commands/text-change';
 
 /** What the selected texts have in common. */
 export function useTextAttrs() {

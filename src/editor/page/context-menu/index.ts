@@ -1,1 +1,0 @@
-export { default as ContextMenu } from './context-menu.vue';
