@@ -1,7 +1,8 @@
 import { useEditorStore } from '@/project/stores/editor-store';
 import { defineCommands } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { handleUpdateStyle, selectedTexts as texts } from './change-texts';
+import { handleUpdateStyle } from './change-texts';
+import { selectedTexts as texts } from './text-change';
 import { onceWelded } from './once-welded';
 
 const editor = () => useEditorStore();

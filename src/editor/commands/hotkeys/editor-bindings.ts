@@ -5,12 +5,13 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { commands, runCommand, type Command, type CommandId } from '..';
-import { keepTextFocus, leave } from './escape-key';
+import { leave } from './escape-key';
 import { isTyping } from './field-text';
 import type { KeyBinding } from './key-bindings';
 import { takesArrows, takesSpace } from './key-focus';
 import { nudge } from './nudge';
 import { createQuickHand } from './quick-hand';
+import { keepTextFocus } from './text-focus';
 import { writeParameters } from './write-parameters';
 
 const editor = () => useEditorStore();

@@ -1,10 +1,10 @@
-import { debounce } from 'lodash-es';
 import { watch } from 'vue';
 import { logger } from '@/platform/logger';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { useProjectState } from '@/project/stores/project-state';
 import { FADING, findFrontDialog, hasOpenDialog } from '@/ui';
+import { followFocus } from './focus-moves';
 
 /** Fields that take the letters typed into them. */
 export const TEXT_FIELDS = 'input:not([type="radio"], [type="checkbox"]), textarea, select';
@@ -15,18 +15,12 @@ export const CLASS_TO_SCOPE: [selector: string, scope: string][] = [
 ];
 
 const ATTRIBUTE = 'data-hotkey-scope';
-/** Several focus and mouse events of one click count once. */
-const ONE_FRAME = 16.7;
-
-const isPageElement = (target: unknown): target is Element =>
-  target instanceof HTMLElement || target instanceof SVGElement;
 
 /** Decides from focus, presses and open dialogs whose keys act. */
 export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selector: string, scope: string][] }) {
   let root: string = SCOPE_TYPES.EDITOR;
   let active = '';
   let isBound = false;
-  let pressed: Element | null = null;
   /** What `active` was read from. */
   let holder: Element | null = null;
   const selector = [`[${ATTRIBUTE}]`, ...classToScopeMap.map(([given]) => given)].join(',');
@@ -75,27 +69,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     updateActiveHotkeyScope(scopeOf(element));
   }
 
-  const evaluate = debounce((next: EventTarget | null, previous: EventTarget | null, isLeaving: boolean) => {
-    const lastPressed = pressed;
-    pressed = null;
-    const focused = document.activeElement;
-    if (isLeaving && !next && isPageElement(previous)) {
-      if (!previous.isConnected) return updateActiveHotkeyScope(getRootHotkeyScope());
-      if (!(focused instanceof HTMLIFrameElement)) return follow(previous.parentElement);
-    }
-    follow(focused === document.body && lastPressed ? lastPressed : focused);
-  }, ONE_FRAME);
-
-  document.addEventListener(
-    'mousedown',
-    ({ target }) => {
-      pressed = isPageElement(target) ? target : null;
-      evaluate(null, null, false);
-    },
-    true,
-  );
-  document.addEventListener('focusout', event => evaluate(event.relatedTarget, event.target, true), true);
-  document.addEventListener('focusin', event => evaluate(event.target, event.relatedTarget, false), true);
+  const applyMoves = followFocus({ move: follow, lose: () => updateActiveHotkeyScope(getRootHotkeyScope()) });
 
   // What is edited on the canvas changes the editor's own scope without any focus moving.
   watch(
@@ -122,7 +96,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   /** What follows a click at once finds the scope that the click has made. A project that is still coming has none. */
   const readActive = (): string => {
     if (useProjectState().projectLoading) return 'loading';
-    evaluate.flush();
+    applyMoves();
     if (isFading()) return getRootHotkeyScope();
     // Where a dialog has closed over another one, or a panel has just opened, no focus has moved into that yet.
     const scope = isOwned() ? active : getRootHotkeyScope();

@@ -108,15 +108,13 @@ export class KeyDispatcher {
     const scope = this.activeScope();
     for (const { binding, combinations } of [...this.bindings]) {
       if (binding.scope !== scope || (!isDown && !binding.keyup) || !this.accepts(event, binding)) continue;
-      if (binding.keys === '*') {
-        if (binding.preventDefault !== false) event.preventDefault();
-        binding.handle('*', event);
-        continue;
-      }
-      const fired = combinations.find(combination => this.matches(combination, event, name, isDown));
+      const fired =
+        binding.keys === '*'
+          ? '*'
+          : combinations.find(combination => this.matches(combination, event, name, isDown))?.text;
       if (!fired) continue;
       if (binding.preventDefault !== false) event.preventDefault();
-      binding.handle(fired.text, event);
+      binding.handle(fired, event);
     }
   }
 

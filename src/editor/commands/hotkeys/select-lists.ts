@@ -1,3 +1,5 @@
+import { fixSelectMenuHover } from './menu-hover';
+
 /** Marks of the widget library by which its lists are known. */
 const SELECT = '.n-base-selection';
 const OPEN = '.n-base-selection--active';
@@ -5,7 +7,6 @@ const MENU = '.n-base-select-menu';
 const SLIDER_HANDLE = '.n-slider-handle-wrapper, .n-slider-handle';
 const SLIDER_KEYS = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Tab', 'Shift', 'Ctrl', 'Alt', 'Meta'];
 const ACTIVE = 'is-active-on-keydown';
-const REST = 200;
 
 /** The element belongs to a list that is open, or was when the key went down. */
 export function isActiveSelect(element: Element | null): boolean {
@@ -17,27 +18,6 @@ export const isSliderHandle = (target: EventTarget | null): boolean =>
 
 export const isSliderActionKey = (element: Element | null, key: string): boolean =>
   SLIDER_KEYS.includes(key) && isSliderHandle(element);
-
-let isHeld = false;
-let timer: ReturnType<typeof setTimeout> | undefined;
-let release: () => void = () => {};
-
-/** While the arrow keys move through a list, what scrolls under the resting pointer doesn't take the highlight. */
-function fixSelectMenuHover(event: KeyboardEvent, selector: string): void {
-  if (event.code !== 'ArrowDown' && event.code !== 'ArrowUp') return;
-  const menu = [...document.querySelectorAll<HTMLElement>(selector)].find(({ offsetParent }) => offsetParent !== null);
-  if (menu && !isHeld) {
-    const hold = (entering: Event) => entering.stopImmediatePropagation();
-    menu.addEventListener('mouseenter', hold, true);
-    release = () => menu.removeEventListener('mouseenter', hold, true);
-    isHeld = true;
-  }
-  clearTimeout(timer);
-  timer = setTimeout(() => {
-    release();
-    isHeld = false;
-  }, REST);
-}
 
 document.addEventListener(
   'keydown',
