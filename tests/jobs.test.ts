@@ -282,13 +282,15 @@ it('follows its job again after the project’s page was loaded anew', async () 
     return new Maker(app, project()!);
   };
   const bar = await app.view('common');
-  const openJob = async () => {
+  /** The list opens no job that has lost its machine, and may hear later than the project's page that it is back. */
+  const openJob = async (status: string) => {
     await maker.click('#taskListButton', bar);
+    await maker.sees(status, bar);
     await maker.click('.task-item', bar);
   };
 
   let again = await reload();
-  await openJob();
+  await openJob('Paused');
   await again.sees('Paused');
   const time = () => document.querySelector('.run-panel__time')?.textContent;
   await waitFor(async () => /^00:00:\d\d$/.test((await again.project.evaluate(time)) ?? ''), 'the time left');
@@ -303,7 +305,7 @@ it('follows its job again after the project’s page was loaded anew', async () 
   again = await reload();
   machine.pressButton();
   await state('START_PROCESS');
-  await openJob();
+  await openJob('Processing ...');
   await again.press('Pause');
   await state('PAUSE_PROCESS');
 });
