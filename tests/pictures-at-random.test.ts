@@ -15,5 +15,5 @@ it.each(['laser', 'print', 'ink'])(
       expect(await opened.page.evaluate(`workOnPictures(${seed}, '${kind}')`)).toBeUndefined();
     });
   },
-  limitOf(180_000),
+  limitOf(),
 );

@@ -221,5 +221,5 @@ it(
     });
     expect(story.violation).toBeUndefined();
   },
-  limitOf(180_000),
+  limitOf(),
 );

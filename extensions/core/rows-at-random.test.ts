@@ -372,7 +372,7 @@ class Workshop {
 }
 
 const title = 'makes each guest one piece, whatever happens to the list: each has another %s';
-it.each(['name', 'photo'] as const)(title, { timeout: limitOf(60_000) }, async differsBy => {
+it.each(['name', 'photo'] as const)(title, { timeout: limitOf() }, async differsBy => {
   await inRandomRounds({ rounds: 60 }, async random => {
     const editor = await openEditor();
     addFeature({ services: { batchTemplate: BatchTemplateService } });

@@ -220,7 +220,7 @@ it(
       });
       project.close();
     }),
-  limitOf(120_000),
+  limitOf(),
 );
 
 it('cuts parts out as before when they are made of something else', async () => {

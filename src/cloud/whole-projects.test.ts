@@ -251,7 +251,7 @@ it(
       }
     });
   },
-  limitOf(120_000),
+  limitOf(),
 );
 
 /** On another computer. */

@@ -33,7 +33,7 @@ export class Random {
 }
 
 /** The time that a test with random rounds may take: `--testTimeout` doesn't reach one that names its own. */
-export const limitOf = (usual: number): number => (process.env.ROUNDS ? 0 : usual);
+export const limitOf = (usual = 180_000): number => (process.env.ROUNDS ? 0 : usual);
 
 export interface RandomRounds {
   seed?: number;

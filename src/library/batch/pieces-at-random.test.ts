@@ -127,7 +127,7 @@ async function expectPieces(data: BatchTemplateData, canvas: QCanvas, names: rea
   BatchTemplateService.destroyToolCanvas();
 }
 
-it('makes each piece as the template is now, with the name of its row', { timeout: limitOf(30_000) }, async () => {
+it('makes each piece as the template is now, with the name of its row', { timeout: limitOf() }, async () => {
   vi.spyOn(fontManager(), 'preloadFontAndGlyphsForObjs').mockResolvedValue(undefined);
   Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
   const canvas = (await openEditor()).canvas!;

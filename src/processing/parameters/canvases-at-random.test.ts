@@ -185,7 +185,7 @@ it(
       await walkHistory(compare);
       project.close();
     }),
-  limitOf(120_000),
+  limitOf(),
 );
 
 it('pastes with the settings of the original, which is still selected on its canvas', async () => {

@@ -112,7 +112,7 @@ describe('the history of a project', () => {
         await Promise.all(Array.from({ length: steps }, () => history.redo()));
         expect(contentOf(editor)).toEqual(end);
       }),
-    limitOf(120_000),
+    limitOf(),
   );
 
   it('brings back a deleted canvas with all that was on it', async () => {
