@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
 import { addVariables, importArchive, readTable } from './helpers/batch-wizard';
+import { fillPlaces } from './helpers/fill-places';
 import { Maker } from './helpers/maker';
 import { rar, sevenZip, sheet, zip, type Packed } from './helpers/pack';
 
@@ -238,94 +239,8 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
 }, 300_000);
 
 it('puts a picture and a drawing as it is exactly into their place, however it is turned, fitted and masked', async () => {
-  const worst = await maker.project.evaluate(async () => {
-    const canvas = QCanvasManager.toolCanvas as any;
-    const fill = (width: number, height: number) => {
-      const picture = Object.assign(document.createElement('canvas'), { width, height });
-      picture.getContext('2d')!.fillRect(0, 0, width, height);
-      return picture.toDataURL();
-    };
-    const drawing =
-      '<svg xmlns="http://www.w3.org/2000/svg"><path fill="#ff0000" stroke="#000" stroke-width="2" fill-rule="evenodd" d="M10 10H40V30H10ZM40 20H80V35H40Z"/></svg>';
-    const size = { width: 70, height: 25 };
-    const shared = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
-    const kinds = [
-      { type: 'BITMAP', base64: fill(40, 30), originWidth: 40, originHeight: 30 },
-      { type: 'BITMAP', base64: fill(40, 30), originWidth: 40, originHeight: 30, isMasked: true },
-      { type: 'PATH', dPath: 'M0 0H40V30H0Z', fillRule: 'nonzero' },
-    ];
-    const cases = kinds.flatMap(kind =>
-      [0, 30, 90].flatMap(angle =>
-        ['fill', 'fit', 'fitWidth', 'fitHeight'].flatMap(fitType =>
-          ['left', 'right', 'top', 'bottom', 'center'].map(align => ({ kind, angle, fitType, align })),
-        ),
-      ),
-    );
-    const errors: number[] = [];
-    const looks = new Set<string>();
-    for (const { kind, angle, fitType, align } of cases) {
-      const { isMasked, ...record } = kind as typeof kind & { isMasked?: boolean };
-      canvas.importDisplayJSON([{ ...shared, ...record, id: 'a', x: 50, y: 60 }]);
-      await canvas.getElementById('a').ready;
-      if (isMasked) {
-        canvas.importDisplayJSON([{ ...shared, id: 'm', type: 'CIRCLE', x: 55, y: 65, width: 20, height: 20 }]);
-        canvas.buildMask(canvas.getElementById('m'), canvas.getElementById('a'));
-      }
-      canvas.updateDisplayObjectsAttributes(
-        { angle },
-        { displayObjectsQuery: ['a'], displaysAsGroup: true, needRecordOperationLog: false },
-      );
-      const originAttr = canvas.getBatchDisplayAttr('a');
-      const { x, y, width, height, center } = originAttr.groupBounds;
-      const isPicture = record.type === 'BITMAP';
-      const svg = new DOMParser().parseFromString(drawing, 'image/svg+xml').documentElement;
-      const sourceData = isPicture ? { base64: fill(70, 25), imgSize: size } : { svg, imgSize: size };
-      const entry = {
-        id: 'a',
-        type: isPicture ? 'BITMAP' : 'VECTOR',
-        sourceData,
-        originAttr,
-        attr: { fitType, align },
-      };
-      const [answer] = await canvas.updateDynamicDisplay([entry]);
-
-      for (const id of isPicture ? [] : (Object.values(answer).flat() as string[])) {
-        const { fillRule, displayStyle } = canvas.getElementById(id);
-        const { fill, stroke } = displayStyle;
-        // Of a unit of the drawing, of which seventy lie on the width of the box.
-        const line = fitType === 'fitWidth' && (stroke.width * 70) / width / (72 / 25.4);
-        if (line) looks.add(`${fillRule} ${fill.color.toString(16)} ${line.toFixed(3)}`);
-      }
-
-      const scales = { fit: Math.min(width / 70, height / 25), fitWidth: width / 70, fitHeight: height / 25 };
-      const scale = scales[fitType as 'fit'];
-      const [w, h] = scale ? [70 * scale, 25 * scale] : [width, height];
-      const shift = (free: number, end: string) => (align === 'center' ? free / 2 : align === end ? free : 0);
-      const left = x + shift(width - w, 'right');
-      const top = y + shift(height - h, 'bottom');
-      const turn = (-angle * Math.PI) / 180;
-      const corners = (Object.values(answer).flat() as string[]).flatMap(id => {
-        const element = canvas.getElementById(id);
-        const { x: l, y: t, width: across, height: down } = element.getLocalBounds();
-        return [l, l + across].flatMap(px =>
-          [t, t + down].map(py => {
-            const point = canvas.viewport.toLocal(element.worldTransform.apply({ x: px, y: py }));
-            const [dx, dy] = [point.x - center.x, point.y - center.y];
-            return [
-              center.x + dx * Math.cos(turn) - dy * Math.sin(turn),
-              center.y + dx * Math.sin(turn) + dy * Math.cos(turn),
-            ] as const;
-          }),
-        );
-      });
-      const [xs, ys] = [corners.map(([px]) => px), corners.map(([, py]) => py)];
-      const found = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
-      errors.push(...found.map((value, i) => Math.abs(value - [left, top, left + w, top + h][i]!)));
-      canvas.removeElements('all');
-    }
-    return { count: cases.length, error: Math.max(...errors), looks: [...looks] };
-  });
-  expect(worst.count).toBe(180);
-  expect(worst.looks).toEqual(['evenodd ff0000 2.000']);
-  expect(worst.error).toBeLessThan(1e-6);
+  const { count, error, looks } = await maker.project.evaluate(fillPlaces);
+  expect(count).toBe(180);
+  expect(looks).toEqual(['evenodd ff0000 2.000']);
+  expect(error).toBeLessThan(1e-6);
 });
