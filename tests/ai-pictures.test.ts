@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
@@ -40,29 +41,38 @@ const PATIENCE = 90_000;
 /** For tests in which pages begin anew. */
 const LONG = 400_000;
 
-const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
+/** In the project's page. */
+const run: Frame['evaluate'] = (code, ...given) => maker.project.evaluate(code, ...given);
+const has = async (selector: string) => (await maker.project.$(selector)) !== null;
+const count = () => run(() => QCanvasManager.canvas.getInteractiveElements().length);
+/** It keeps the keys from the canvas. */
+const leaveField = () => run(() => (document.activeElement as HTMLElement).blur());
 const wait = <T>(find: () => T | Promise<T>, what: string) => waitFor(find, what, PATIENCE);
 /** A tool goes by its id, all else by what it says. */
 const press = (name: string) => (/^[a-z]/.test(name) ? maker.click(`#${name}`) : maker.press(name));
 const choose = (style: string) => maker.click(`[data-value=${style}]`);
-const sees = (text: string) => wait(() => run(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
+const sees = (text: string) => wait(() => run(wanted => document.body.innerText.includes(wanted), text), text);
+
+/** The tasks that the service was given. */
+const commits = () => services.simulator.requests.filter(({ path }) => path.endsWith('commit'));
 
 /** Its keys are the canvas's again once it has gone. */
 const closePanel = async () => {
   await maker.keys('Escape');
-  await wait(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
+  await wait(async () => !(await has('.edit-panel')), 'the end of the panel');
 };
 
 /** Pixels and colour of the first picture's middle, and what it measures in millimetres. */
 const picture = () =>
-  run<{ pixels: number; middle: number[]; width: number }>(`(async () => {
+  run(async () => {
     const { canvas } = QCanvasManager;
-    const [element] = canvas.getInteractiveElements();
-    const { surface } = await canvas.takeLoadedPicture(element.id);
+    const [element] = canvas.getInteractiveElements() as any[];
+    const { surface } = (await canvas.takeLoadedPicture(element.id))!;
     const { width, height } = surface;
-    const [red, green, blue] = surface.getContext('2d').getImageData(width / 2, height / 2, 1, 1).data;
-    return { pixels: width, middle: [red, green, blue], width: Math.round(element.toJSON(canvas.viewport).width) };
-  })()`);
+    const [red, green, blue] = surface.getContext('2d')!.getImageData(width / 2, height / 2, 1, 1).data;
+    const millimetres: number = element.toJSON(canvas.viewport).width;
+    return { pixels: width, middle: [red, green, blue], width: Math.round(millimetres) };
+  });
 const becomes = async (isMeant: (now: Awaited<ReturnType<typeof picture>>) => boolean, what: string) =>
   wait(async () => isMeant(await picture()), what);
 
@@ -90,10 +100,10 @@ it('restyles a picture, and switches between what was made', async () => {
   await becomes(({ middle }) => middle[0] < 20, 'black ink');
   await choose('original');
   await becomes(({ middle }) => middle[0] > 200, 'the red disc');
-  const asked = services.simulator.requests.length;
+  const asked = commits().length;
   await choose('ink');
   await becomes(({ middle }) => middle[0] < 20, 'black ink again');
-  expect(services.simulator.requests.slice(asked).filter(({ path }) => path.endsWith('commit'))).toEqual([]);
+  expect(commits()).toHaveLength(asked);
   await closePanel();
   for (const isRed of [true, false, true]) {
     await maker.keys('Control+z');
@@ -108,44 +118,49 @@ it('makes a picture from words and brings it onto the canvas, in one step', asyn
   await maker.fill('.ai-form textarea', 'a kingfisher');
   await press('aiGenerate');
   await sees('Put on the canvas');
-  const [task] = services.simulator.requests.filter(({ path }) => path.endsWith('commit')).slice(-1);
-  expect(task.body).toMatchObject({ scene: 'Sorvane', width: 1024, text_prompts: [{ text: 'a kingfisher' }] });
-  const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
+  expect(commits().at(-1)!.body).toMatchObject({
+    scene: 'Sorvane',
+    width: 1024,
+    text_prompts: [{ text: 'a kingfisher' }],
+  });
   const before = await count();
   await press('Put on the canvas');
   await wait(async () => (await count()) === before + 1, 'the picture on the canvas');
-  await run(`document.activeElement.blur()`);
+  await leaveField();
   await maker.keys('Control+z');
   await wait(async () => (await count()) === before, 'the canvas as it was');
 });
 
 it('frees a subject from its background: by hand for nothing, by AI for credits', async () => {
-  await run(`QCanvasManager.canvas.selectAll()`);
+  await run(() => QCanvasManager.canvas.selectAll());
   const credits = services.ai.creditsOf(uid);
-  const commits = () => services.simulator.requests.filter(({ path }) => path.endsWith('commit')).length;
   /** Of the preview, which comes last; the whole picture comes first. */
   const stays = (x: number, place = -1) =>
-    run<number>(`(() => {
-      const preview = [...document.querySelectorAll('.studio .picture-area__picture canvas')].at(${place});
-      return preview?.getContext('2d').getImageData(${x}, 100, 1, 1).data[3] ?? -1;
-    })()`);
-  const placeOf = (x: number, y: number) =>
-    run<[number, number]>(`(() => {
-      const { left, top, width } = document.querySelector('.studio canvas').getBoundingClientRect();
-      return [left + (${x} * width) / 300, top + (${y} * width) / 300];
-    })()`);
+    run(
+      (column, index) => {
+        const previews = [...document.querySelectorAll<HTMLCanvasElement>('.studio .picture-area__picture canvas')];
+        return previews.at(index)?.getContext('2d')!.getImageData(column, 100, 1, 1).data[3] ?? -1;
+      },
+      x,
+      place,
+    );
+  const middleOfPicture = () =>
+    run(() => {
+      const { left, top, width } = document.querySelector('.studio canvas')!.getBoundingClientRect();
+      return [left + width / 2, top + width / 3] as const;
+    });
   const confirm = async () => {
     await press('Confirm');
-    await wait(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+    await wait(async () => !(await has('.studio canvas')), 'the end of the dialog');
   };
   await press('Cutout');
   await wait(async () => (await stays(10)) === 0, 'the background to go');
   expect(await stays(150)).toBe(255);
-  const asked = commits();
+  const asked = commits().length;
 
   await press('Manual cutout');
   await wait(async () => (await stays(10)) === 255, 'the whole picture');
-  await maker.mouse.click(await placeOf(150, 100));
+  await maker.mouse.click(await middleOfPicture());
   await wait(async () => (await stays(150)) === 0, 'the disc to go');
   await confirm();
   expect(services.ai.creditsOf(uid)).toBe(credits);
@@ -160,7 +175,7 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
   expect(services.ai.creditsOf(uid)).toBe(credits - 6);
 
   // A copy has only what a project's file has, too: addresses in the user's storage.
-  await run(`document.activeElement.blur()`);
+  await leaveField();
   await maker.keys('Control+c');
   await maker.keys('Control+v');
   await maker.shows({ types: 'BITMAP BITMAP', selected: 1 });
@@ -168,12 +183,12 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
   await wait(async () => (await stays(10)) === 0, 'the mask from the storage');
   expect(await stays(10, 0)).toBe(255);
   await press('Cancel');
-  expect(commits()).toBe(asked);
+  expect(commits()).toHaveLength(asked);
 });
 
 /** The project's page ends, and another one takes its place. */
 async function crash(meanwhile: () => unknown = () => {}): Promise<void> {
-  await app.crash(new URL(maker.project.url()).hostname.split('.')[0].slice(2));
+  await app.crash(maker.id);
   const crashPage = await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
   await meanwhile();
   await maker.press('Restore project', crashPage);
@@ -181,17 +196,16 @@ async function crash(meanwhile: () => unknown = () => {}): Promise<void> {
   await wait(() => picture().catch(() => false), 'the picture');
 }
 
-/** Has a picture sharpened; the service has the task when this resolves. */
-async function beginSharpening(index = 0): Promise<void> {
-  const commits = () => services.simulator.requests.filter(({ path }) => path.endsWith('commit')).length;
-  const before = commits();
-  await run(`(() => {
+/** Has the first picture sharpened; the service has the task when this resolves. */
+async function beginSharpening(): Promise<void> {
+  const before = commits().length;
+  await run(() => {
     const { canvas } = QCanvasManager;
-    canvas.updateSelectedByIds([canvas.getInteractiveElements()[${index}].id]);
-  })()`);
+    canvas.updateSelectedByIds([canvas.getInteractiveElements()[0].id]);
+  });
   await press('enhanceTool');
   await press('enhanceButton');
-  await wait(() => commits() > before, 'the task');
+  await wait(() => commits().length > before, 'the task');
 }
 
 /** The service tells nothing of its tasks until that is taken back. */
@@ -214,7 +228,7 @@ it(
     await becomes(({ pixels }) => pixels === 2 * before, 'twice the pixels');
     await sees('The enhanced image has replaced the original');
     expect(services.ai.creditsOf(uid)).toBe(credits - 6);
-    const isKept = `Object.keys(localStorage).some(name => name.startsWith('aiPictureTask'))`;
+    const isKept = () => Object.keys(localStorage).some(name => name.startsWith('aiPictureTask'));
     await wait(async () => !(await run(isKept)), 'the copy');
 
     // The next one finds its original no more.
@@ -222,13 +236,12 @@ it(
     await beginSharpening();
     await crash();
     expect((await picture()).pixels).toBe(2 * before);
-    const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
     const all = await count();
-    expect(await run(`kvxStores.operation.enableUndo`)).toBe(false);
-    await run(`(() => {
+    expect(await run(() => kvxStores.operation.enableUndo)).toBe(false);
+    await run(() => {
       const { canvas } = QCanvasManager;
       canvas.removeElements([canvas.getInteractiveElements()[0].id]);
-    })()`);
+    });
     faults.clear();
     await press('Import to canvas');
     await wait(async () => (await count()) === all, 'the picture');

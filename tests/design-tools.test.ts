@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
 import { readFileSync } from 'node:fs';
+import type { Frame } from 'puppeteer-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
@@ -23,15 +24,16 @@ afterAll(async () => {
   machine.dispose();
 });
 
-const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
-const count = () => run<number>('QCanvasManager.canvas.getInteractiveElements().length');
+/** In the project's page. */
+const run: Frame['evaluate'] = (code, ...given) => maker.project.evaluate(code, ...given);
+const count = () => run(() => QCanvasManager.canvas.getInteractiveElements().length);
 const counts = (wanted: number) => waitFor(async () => (await count()) === wanted, `${wanted} elements`);
 
 it('places a shape of each category, and takes each back', async () => {
   await maker.click('#shapeList, [data-id="shapeList"]');
   const first = 'button[aria-label]:not(.kvx-icon-button)';
   await maker.project.waitForSelector(`#shapePanelContainer section ${first}`);
-  const sections = await run<number>(`document.querySelectorAll('#shapePanelContainer section').length`);
+  const sections = await run(() => document.querySelectorAll('#shapePanelContainer section').length);
   expect(sections).toBeGreaterThan(5);
   for (let section = 1; section <= sections; section++) {
     await maker.click(`#shapePanelContainer section:nth-of-type(${section}) ${first}`);
@@ -43,7 +45,7 @@ it('places a shape of each category, and takes each back', async () => {
 
 it('repeats a drawing in rows and around a point', async () => {
   await maker.draw('M150 100h12v8h-12z');
-  await run('QCanvasManager.canvas.updateInitLog()');
+  await run(() => QCanvasManager.canvas.updateInitLog());
   await maker.select(true);
   await maker.openTool('Grid array');
   await maker.press('Done');
@@ -69,10 +71,12 @@ it('repeats a drawing in rows and around a point', async () => {
 it('draws a QR code and a barcode that can be read', async () => {
   const { buffer } = readFileSync(createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm'));
   prepareZXingModule({ overrides: { wasmBinary: buffer as ArrayBuffer } });
-  await run(
-    `QCanvasManager.canvas.removeElements(QCanvasManager.canvas.getInteractiveElements().map(({ id }) => id), false)`,
-  );
-  await run('QCanvasManager.canvas.updateInitLog()');
+  await run(() => {
+    const { canvas } = QCanvasManager;
+    const ids = canvas.getInteractiveElements().map(({ id }) => id);
+    canvas.removeElements(ids, false);
+    canvas.updateInitLog();
+  });
   for (const [isBarcode, text] of [
     [false, 'Loomwork 42'],
     [true, 'LW0042'],
@@ -82,10 +86,10 @@ it('draws a QR code and a barcode that can be read', async () => {
     await maker.fill('.qr-code textarea', text);
     await maker.click(isBarcode ? '#oneDimensionalCode:enabled' : '#createQrCode:enabled');
     await counts(1);
-    const address = await run<string>(`(async () => {
+    const address = await run(async () => {
       const shot = await QCanvasManager.canvas.getDisplayLayerShot({ targetSize: { width: 1200, height: 1200 } });
-      return shot.canvas.toDataURL('image/png');
-    })()`);
+      return shot!.canvas!.toDataURL('image/png');
+    });
     const picture = sharp(Buffer.from(address.split(',')[1], 'base64'))
       .flatten({ background: '#fff' })
       .ensureAlpha();
@@ -103,10 +107,13 @@ it('draws a QR code and a barcode that can be read', async () => {
 
 it('draws lead lines and an outline, each taken back in one step', async () => {
   await maker.draw('M120 100h40v30h-40z');
-  await run('QCanvasManager.canvas.updateInitLog()');
+  await run(() => QCanvasManager.canvas.updateInitLog());
   await maker.select(true);
   const leadLines = () =>
-    run<number>('QCanvasManager.canvas.getInteractiveElements()[0].customData?.leadLines?.length ?? 0');
+    run(() => {
+      const [element] = QCanvasManager.canvas.getInteractiveElements() as any[];
+      return (element.customData?.leadLines?.length ?? 0) as number;
+    });
   await maker.openTool('Lead-in');
   await maker.press('Generate lead-ins');
   await waitFor(async () => (await leadLines()) === 1, 'the lead line');

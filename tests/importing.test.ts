@@ -123,21 +123,22 @@ it('reads a large drawing until the user cancels it, and leaves nothing of it', 
 });
 
 it('brings pictures and templates from addresses, and says what could not be downloaded', async () => {
-  const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
-  const store = `pinia._s.get('importStore')`;
-  const canvas = `QCanvasManager.canvas`;
+  const { project } = maker;
+  const importImages = async (...addresses: string[]) => {
+    await pinia._s.get('importStore').importImages(addresses.map(url => ({ url })));
+  };
   const address = `data:image/png;base64,${(await picture(72, 72).png().toBuffer()).toString('base64')}`;
-  await run(`${canvas}.removeElements('all', false)`);
-  await run(`${store}.importImages([{ url: '${address}' }, { url: 'blob:nothing' }]).then(() => {})`);
+  await project.evaluate(() => QCanvasManager.canvas.removeElements('all', false));
+  await project.evaluate(importImages, address, 'blob:nothing');
   await maker.shows({ types: 'BITMAP', selected: 1 });
-  await expect(run(`${store}.importImages([{ url: 'blob:nothing' }])`)).rejects.toThrow('no files downloaded');
+  await expect(project.evaluate(importImages, 'blob:nothing')).rejects.toThrow('no files downloaded');
 
   const [width, height] = [10, 20];
   const displays = [0, 15].map(x => ({ id: `r${x}`, type: 'RECT', x, y: 0, width, height, scale: { x: 1, y: 1 } }));
   const template = JSON.stringify({ canvasId: 'c', canvas: [{ id: 'c', title: 'One', displays }], version: '2.0.0' });
-  await run(
-    `${store}.importTemplateByUrl({ url: URL.createObjectURL(new Blob([${JSON.stringify(template)}])) }).then(() => {})`,
-  );
+  await project.evaluate(async text => {
+    await pinia._s.get('importStore').importTemplateByUrl({ url: URL.createObjectURL(new Blob([text])) });
+  }, template);
   await maker.shows({ types: 'BITMAP RECT RECT', selected: 2 });
   expect((await selected()).map(({ width, height }: any) => [width, height])).toEqual([
     [10, 20],

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
@@ -31,26 +32,31 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
+/** In the project's page. */
+const run: Frame['evaluate'] = (code, ...given) => maker.project.evaluate(code, ...given);
 const widths = () =>
-  run<number[]>(`QCanvasManager.canvas.getInteractiveElements().map(element =>
-    Math.round(QCanvasManager.canvas.getDisplaysBounds([element]).width))`);
+  run(() => {
+    const { canvas } = QCanvasManager;
+    return canvas.getInteractiveElements().map(element => Math.round(canvas.getDisplaysBounds([element]).width));
+  });
 /** What is shown once the page is no longer busy: the product's measures, and where the design lies on it. */
 const scene = () =>
-  run<{ measures: string; design: number[] } | undefined>(`(() => {
-    const { toolCanvas } = QCanvasManager;
+  run(() => {
+    const toolCanvas = QCanvasManager.toolCanvas as any;
     const plugin = toolCanvas.getPluginByName('MockupPlugin');
-    const measures = document.querySelector('.mockup-canvas__view')?.innerText;
-    if (!plugin?.scene?.modelOutlinePath || !measures || document.querySelector('.overlay-message-mask')) return undefined;
+    const measures = document.querySelector<HTMLElement>('.mockup-canvas__view')?.innerText;
+    const isBusy = document.querySelector('.overlay-message-mask') !== null;
+    if (!plugin?.scene?.modelOutlinePath || !measures || isBusy) return undefined;
     const { x, y, width, height } = toolCanvas.getDisplaysBounds([plugin.designSprite]);
     return { measures, design: [x, y, width, height].map(Math.round) };
-  })()`);
-const closed = () => run<boolean>(`!document.querySelector('.mockup-title')?.getClientRects().length`);
-const enlarge = `(() => {
-  const { toolCanvas } = QCanvasManager;
+  });
+const closed = () => run(() => !document.querySelector('.mockup-title')?.getClientRects().length);
+const hasSizeToApply = () => run(() => !document.querySelector('.mockup-footer .is-off'));
+const enlarge = () => {
+  const toolCanvas = QCanvasManager.toolCanvas as any;
   const { designSprite: design } = toolCanvas.getPluginByName('MockupPlugin');
   toolCanvas.scaleDisplayObjects({ query: [design.id], scale: { x: 1.5, y: 1.5 }, anchor: 'center-center' });
-})()`;
+};
 /** Its list opens under the mouse. */
 const chooseSize = async (entry: number) => {
   await maker.point('#size');
@@ -63,7 +69,11 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   const first = await waitFor(scene, 'the shirt', 60_000);
   await app.look('mockup-first');
   // The drawing behind it goes on being shown.
-  expect(await run(`QCanvasManager.canvas.app.running && QCanvasManager.canvas.app.view.childElementCount`)).toBe(1);
+  const isDrawn = () => {
+    const { running, view } = QCanvasManager.canvas.app as any;
+    return running && view.childElementCount === 1;
+  };
+  expect(await run(isDrawn)).toBe(true);
   let last = first;
   for (const size of [1, 6]) {
     await chooseSize(size);
@@ -74,14 +84,14 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
     last = await waitFor(isOther, 'another size', 60_000);
     expect(last.design).toEqual(first.design);
   }
-  const tint = () => run<number>(`QCanvasManager.toolCanvas.getPluginByName('MockupPlugin').modelTint`);
+  const tint = () => run(() => (QCanvasManager.toolCanvas as any).getPluginByName('MockupPlugin').modelTint as number);
   await maker.fill('.tint-field input', 'ff9090');
   await maker.keys('Enter');
   await waitFor(async () => (await tint()) === 0xff9090, 'the shirt in red');
   await app.look('mockup-red');
 
   await run(enlarge);
-  await waitFor(() => run(`!document.querySelector('.mockup-footer .is-off')`), 'a size to apply');
+  await waitFor(hasSizeToApply, 'a size to apply');
   await maker.keys('Escape');
   expect(await closed()).toBe(false);
   await app.look('mockup-large');
@@ -95,19 +105,19 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
 
 it('prints a design in the size that it got on the shirt, though it reaches beyond the film then', async () => {
   await maker.select(true);
-  await run(`kvxStores.editor.updateDisplayAttr({ x: 0, y: 0 })`);
+  await run(() => kvxStores.editor.updateDisplayAttr({ x: 0, y: 0 }));
   const [before] = await widths();
   await maker.press('Mockup');
   await waitFor(scene, 'the shirt', 60_000);
   await run(enlarge);
-  await waitFor(() => run(`!document.querySelector('.mockup-footer .is-off')`), 'a size to apply');
+  await waitFor(hasSizeToApply, 'a size to apply');
   await maker.press('Print current design');
   await maker.jobStands();
   await maker.press('Start processing');
   await maker.sees('Processing complete');
   const [after] = await widths();
   expect(after).toBe(Math.round(before * 1.5));
-  expect(await run(`QCanvasManager.canvas.getDisplayLayerBounds().x`)).toBeLessThan(-1);
+  expect(await run(() => QCanvasManager.canvas.getDisplayLayerBounds().x)).toBeLessThan(-1);
   const { left, right } = printer.head.record.bounds()!;
   expect(left).toBeGreaterThanOrEqual(0);
   expect(right - left).toBeGreaterThan(after * 0.9);

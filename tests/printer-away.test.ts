@@ -61,13 +61,7 @@ it('keeps its project and its prints while it is away, also over a restart', { t
   await lists('DISCONNECT', 'DISCONNECT');
   await maker.click('#taskListButton');
 
-  const home = await app.view('home');
-  const request = { path: join(dataFolder, name), name };
-  await home.evaluate(
-    serializedUrl => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', { serializedUrl, type: 'local' }),
-    JSON.stringify(request),
-  );
-  maker = await Maker.of(app);
+  maker = await Maker.open(app, join(dataFolder, name));
   await maker.sees('Print');
   await maker.sees('White ink');
   const looks = () => {

@@ -1,11 +1,13 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Frame, KeyInput } from 'puppeteer-core';
+import { isDeepStrictEqual } from 'node:util';
+import type { Frame } from 'puppeteer-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { type App, waitFor } from './app';
+import { readCanvasAndPanels } from './helpers/canvas-and-panels';
 import type { Place } from './helpers/hand';
 import { handFiles } from './helpers/hand-files';
 import { Maker } from './helpers/maker';
@@ -43,16 +45,8 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
-const CANVAS = 'globalThis.QCanvasManager.canvas';
-
-async function press(keys: string): Promise<void> {
-  const { keyboard } = app.page;
-  const all = keys.split('+') as KeyInput[];
-  for (const key of all.slice(0, -1)) await keyboard.down(key);
-  await keyboard.press(all.at(-1)!);
-  for (const key of all.slice(0, -1).reverse()) await keyboard.up(key);
-}
+const run: Frame['evaluate'] = (code, ...given) => maker.project.evaluate(code, ...given);
+const press = (keys: string) => maker.keys(keys);
 async function drag(random: Random): Promise<void> {
   const x = random.between(SHEET.left, SHEET.right - 120);
   const y = random.between(SHEET.top, SHEET.bottom - 120);
@@ -61,56 +55,21 @@ async function drag(random: Random): Promise<void> {
 
 /** The drawing as it is stored, from the back to the front. A text's letters are made anew each time. */
 const records = () =>
-  run<Record<string, unknown>[]>(`${CANVAS}.getMultiDisplayJSON('all')
-    .map(({ charJSONs, ...record }) => record)
-    .sort((one, other) => one.zOrder - other.zOrder)`);
+  run(() => {
+    const all: any[] = QCanvasManager.canvas.getMultiDisplayJSON('all');
+    const plain = all.map(({ charJSONs: _, ...record }) => record as Record<string, unknown>);
+    return plain.sort((one, other) => Number(one.zOrder) - Number(other.zOrder));
+  });
 
-/** What the canvas holds, and what the panels say of it. */
-const compare = () =>
-  run<{ canvas: object; panels: object }>(`(() => {
-    const canvas = ${CANVAS};
-    const elements = [...canvas.getInteractiveElements()].sort((one, other) => other.zOrder - one.zOrder);
-    const keyOf = ({ id, groupTag }) => (groupTag.startsWith('g-') ? groupTag : id);
-    const keys = [...new Set(elements.map(keyOf))];
-    const rows = [...document.querySelectorAll('.object-item')];
-    const shown = one => one.getClientRects().length > 0;
-    const { minX, minY, maxX, maxY } = canvas.transformer.worldGroupBounds;
-    const isSelected = canvas.selected.length > 0;
-    // What is being typed isn't the canvas's yet.
-    const hasFrame = isSelected && !document.activeElement.closest('.transform-section');
-    const field = name => {
-      const input = document.querySelector('.transform-section [aria-label="' + name + '"]');
-      return input && !input.closest('[inert]') && shown(input) ? Math.round(parseFloat(input.value) * 10) : undefined;
-    };
-    const tenths = value => Math.round(Math.round(value * 100) / 10);
-    const locks = Object.fromEntries(elements.map(one => [one.id, !one.enableTransform]));
-    return {
-      canvas: {
-        objects: keys,
-        layers: [...new Set(elements.map(({ layerTag }) => layerTag))].sort(),
-        frame: hasFrame ? [minX, minY, maxX - minX, maxY - minY].map(tenths) : [],
-        isFree: !isSelected || canvas.isEnableTransform(),
-      },
-      panels: {
-        objects: rows.map(row => row.dataset.key).filter(key => keys.includes(key) || !elements.some(({ id }) => id === key)),
-        layers: [...document.querySelectorAll('[data-layer]')].map(row => row.dataset.layer).sort(),
-        frame: hasFrame ? ['X', 'Y', 'W', 'H'].map(field) : [],
-        isFree: !isSelected || !document.querySelector('.transform-section [aria-label="X"]')?.disabled,
-      },
-    };
-  })()`);
+const compare = () => maker.project.evaluate(readCanvasAndPanels);
 
 /** Panels follow a moment later. */
 async function expectTruth(after: string): Promise<void> {
-  const isNear = (one: unknown, other: unknown) =>
-    JSON.stringify(one) === JSON.stringify(other) ||
-    (Array.isArray(one) &&
-      Array.isArray(other) &&
-      one.length === other.length &&
-      one.every((value, i) => Math.abs((value as number) - (other[i] as number)) <= 1));
+  const isNear = (one?: number, other?: number) => one === other || Math.abs(one! - other!) <= 1;
   const isTrue = async () => {
     const { canvas, panels } = await compare();
-    return Object.entries(canvas).every(([key, value]) => isNear(value, (panels as Record<string, unknown>)[key]));
+    const areSame = isDeepStrictEqual({ ...canvas, frame: [] }, { ...panels, frame: [] });
+    return areSame && canvas.frame.every((value, i) => isNear(value, panels.frame[i]));
   };
   await waitFor(isTrue, after, 8000).catch(async () => {
     const { canvas, panels } = await compare();
@@ -127,7 +86,9 @@ const steps: Record<string, (random: Random) => Promise<unknown>> = {
     await press('Control+a');
   },
   async 'select a row'(random) {
-    const rows = await run<string[]>(`[...document.querySelectorAll('.object-item')].map(row => row.dataset.key)`);
+    const rows = await run(() =>
+      [...document.querySelectorAll<HTMLElement>('.object-item')].map(row => row.dataset.key!),
+    );
     if (!rows.length) return;
     await maker.clickIfThere(`.object-item[data-key="${random.pick(rows)}"]`);
     await maker.mouse.point(CORNER);
@@ -149,9 +110,8 @@ const steps: Record<string, (random: Random) => Promise<unknown>> = {
   },
   async 'type a value'(random) {
     const name = random.pick(['X', 'Y', 'W', 'H']);
-    const isFree = `document.querySelector('.transform-section [aria-label="${name}"]')?.disabled === false`;
-    if (!(await run<boolean>(isFree))) return;
-    if (!(await maker.clickIfThere(`.transform-section [aria-label="${name}"]`))) return;
+    const field = `.transform-section [aria-label="${name}"]`;
+    if (!(await maker.project.$(`${field}:enabled`)) || !(await maker.clickIfThere(field))) return;
     await press('Control+a');
     await app.page.keyboard.type(String(10 + random.below(80)));
     await press(random.pick(['Enter', 'Tab']));
@@ -160,24 +120,20 @@ const steps: Record<string, (random: Random) => Promise<unknown>> = {
   redo: () => press('Control+Shift+z'),
 };
 
-const STORES = `[...document.getElementById('app').__vue_app__.config.globalProperties.$pinia._s.values()]`;
 /** How many steps are applied, and how many there are. */
 const history = () =>
-  run<{ applied: number; all: number }>(`(() => {
-    const { operationStack, stackPointer } = ${STORES}.find(store => store.historyManager).historyManager;
+  run(() => {
+    const { operationStack, stackPointer } = kvxStores.operation.historyManager;
     return { applied: stackPointer, all: operationStack.length };
-  })()`);
+  });
 /** What is pasted or imported is on its way for a moment. */
-const arrived = () =>
-  waitFor(
-    () =>
-      run<boolean>(`(async () => {
-        const [editor, imports] = ['changesEnd', 'materialLoading'].map(name => ${STORES}.find(store => name in store));
-        await editor.changesEnd();
-        return !editor.isCopying() && !imports.materialLoading;
-      })()`),
-    'what was pasted or imported',
-  );
+const hasArrived = () =>
+  run(async () => {
+    const { editor } = kvxStores;
+    await editor.changesEnd();
+    return !editor.isCopying() && !pinia._s.get('importStore').materialLoading;
+  });
+const arrived = () => waitFor(hasArrived, 'what was pasted or imported');
 async function stepTo(wanted: number): Promise<void> {
   for (let { applied } = await history(); applied !== wanted; { applied } = await history()) {
     const before = applied;
@@ -188,23 +144,26 @@ async function stepTo(wanted: number): Promise<void> {
 /** As far as it goes. A step counts as made while it still changes the drawing: one more, of which there is none, waits. */
 async function redoAll(): Promise<void> {
   await stepTo((await history()).all);
-  await run(`${STORES}.find(store => store.historyManager).historyManager.redo().then(() => undefined)`);
+  await run(async () => void (await kvxStores.operation.historyManager.redo()));
 }
 
 it(
   'lists what is drawn after each step, and undo leads back to the very records of the beginning',
   () =>
     inRandomRounds({ rounds: 1 }, async random => {
-      await run(`(async () => {
-        const canvas = ${CANVAS};
+      await run(seed => {
+        const { canvas } = QCanvasManager;
         canvas.removeElements('all', true);
-        const square = (id, x, layerTag) => ({
-          id, type: 'RECT', x, y: 60, width: 40, height: 30, scale: { x: 1, y: 1 }, layerTag, layerColor: layerTag,
+        const size = { width: 40, height: 30, scale: { x: 1, y: 1 } };
+        const square = (id: string, x: number, colour: string) => ({
+          ...{ id, type: 'RECT', x, y: 60, ...size },
+          ...{ layerTag: colour, layerColor: colour },
         });
-        canvas.importDisplayJSON([square('a${random.seed}', 80, '#00befe'), square('b${random.seed}', 160, '#fe0002')]);
+        canvas.importDisplayJSON([square(`a${seed}`, 80, '#00befe'), square(`b${seed}`, 160, '#fe0002')]);
         canvas.clearSelected();
-      })()`);
-      if (!(await run(`document.getElementById('leftSidePanel').offsetWidth`))) await maker.click('#layer-object');
+      }, random.seed);
+      const isListOpen = () => document.getElementById('leftSidePanel')!.offsetWidth > 0;
+      if (!(await run(isListOpen))) await maker.click('#layer-object');
       await maker.mouse.point(CORNER);
       await expectTruth('the beginning');
       const start = await records();
@@ -241,20 +200,25 @@ const ends = ['Escape', 'Control+s', 'Control+z', 'Enter'];
 async function selectKinds(random: Random, ...kinds: string[]): Promise<Place | undefined> {
   // What the step before has left open. The first press may only leave a field.
   do await press('Escape');
-  while (await run(`Boolean(${CANVAS}.bitmapMaskEditing ?? ${CANVAS}.subEditMode)`));
-  return run(`(() => {
-    const canvas = ${CANVAS};
-    const all = canvas.getInteractiveElements();
-    const chosen = ${JSON.stringify(kinds)}.flatMap(kind => {
-      const those = all.filter(one => one.enableTransform && (kind === 'masked' ? one.mask : kind.includes(one.type) && !one.mask));
-      return those[Math.floor(${random.next()} * those.length)] ?? [];
-    });
-    if (chosen.length < ${kinds.length}) return undefined;
-    canvas.selectSpecDisplays(chosen.map(({ id }) => id));
-    const { left, top } = canvas.app.view.getBoundingClientRect();
-    const { x, y, width, height } = chosen.at(-1).getBounds();
-    return [left + x + width / 2, top + y + height / 2];
-  })()`);
+  while (await run(() => Boolean(QCanvasManager.canvas.bitmapMaskEditing ?? QCanvasManager.canvas.subEditMode)));
+  return run(
+    (wanted, choice): Place | undefined => {
+      const canvas = QCanvasManager.canvas as any;
+      const free: any[] = canvas.getInteractiveElements().filter((one: any) => one.enableTransform);
+      const isOf = (kind: string, { type, mask }: any) => (kind === 'masked' ? mask : kind.includes(type) && !mask);
+      const chosen = wanted.flatMap(kind => {
+        const those = free.filter(one => isOf(kind, one));
+        return those[Math.floor(choice * those.length)] ?? [];
+      });
+      if (chosen.length < wanted.length) return undefined;
+      canvas.selectSpecDisplays(chosen.map(({ id }) => id));
+      const { left, top } = canvas.app.view.getBoundingClientRect();
+      const { x, y, width, height } = chosen.at(-1).getBounds();
+      return [left + x + width / 2, top + y + height / 2];
+    },
+    kinds,
+    random.next(),
+  );
 }
 
 const cuttingSteps: typeof steps = {
@@ -278,7 +242,7 @@ const cuttingSteps: typeof steps = {
     if (!(await selectKinds(random, 'TEXT'))) return;
     const more = random.pick([{ letterSpacing: 6 }, { leading: 8 }, { curveY: 30 }, { isWeld: true }]);
     const style = { fontSize: 30, letterSpacing: 3, ...more };
-    await run(`kvxStores.editor.updateDisplayAttr({ style: ${JSON.stringify(style)} })`);
+    await run(attributes => kvxStores.editor.updateDisplayAttr(attributes), { style });
   },
   async 'cut a picture'(random) {
     const place = await selectKinds(random, 'BITMAP', random.pick(['TEXT', 'TEXT', 'RECT CIRCLE PATH']));
@@ -305,13 +269,13 @@ async function moveMask(random: Random, [x, y]: Place): Promise<void> {
 
 /** What is seen of the sheet, two pixels for each millimetre. */
 async function pictureOf(project: Frame): Promise<Buffer> {
-  const address = (await project.evaluate(`(async () => {
-    const canvas = ${CANVAS};
-    const all = canvas.getInteractiveElements();
+  const address = await project.evaluate(async () => {
+    const canvas = QCanvasManager.canvas as any;
+    const all: any[] = canvas.getInteractiveElements();
     for (const element of all) await element.whenReady?.();
     const shot = await canvas.getDisplaysShot(all, { x: 0, y: 0, width: 300, height: 250 }, 2);
-    return shot.canvas.toDataURL();
-  })()`)) as string;
+    return shot.canvas.toDataURL() as string;
+  });
   return Buffer.from(address.split(',')[1], 'base64');
 }
 
@@ -338,13 +302,14 @@ async function expectSame(drawn: Buffer, project: Frame, where: string): Promise
 
 /** How each element is processed, whatever its id is there. */
 const settingsOf = (project: Frame) =>
-  project.evaluate(`(() => {
+  project.evaluate(() => {
     const records = ext.dataSource.getProcessingData();
-    return ${CANVAS}.getInteractiveElements().map(({ id, type }) => {
+    const settings = QCanvasManager.canvas.getInteractiveElements().map(({ id, type }) => {
       const { processingType, data } = records[id] ?? { data: {} };
       return [type, processingType, data[processingType]?.parameter.customize.power].join(' ');
-    }).sort();
-  })()`) as Promise<string[]>;
+    });
+    return settings.sort();
+  });
 
 it(
   'looks and is processed the same when it was saved and opened, and in another project',
@@ -357,27 +322,30 @@ it(
       .png()
       .toBuffer();
     const other = await Maker.begin(app);
-    const home = await app.view('home');
     const bar = await app.view('common');
     await inRandomRounds({ rounds: 1 }, async random => {
       await maker.show();
       const file = join(folder, `plan ${random.seed}.kvx`);
       writeFileSync(file, '');
-      await run(`(async () => {
-        const canvas = ${CANVAS};
-        canvas.finishCurMode();
-        canvas.removeElements('all', true);
-        const base = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
-        const picture = { type: 'BITMAP', originWidth: 1200, originHeight: 900, width: 80, height: 60, scale: { x: 1 / 15, y: 1 / 15 } };
-        const base64 = 'data:image/png;base64,${photo.toString('base64')}';
-        canvas.importDisplayJSON([
-          { ...base, ...picture, id: 'p${random.seed}', x: 90, y: 60, base64 },
-          { ...base, ...picture, id: 'q${random.seed}', x: 180, y: 90, base64, colorInverted: true },
-          { ...base, id: 'r${random.seed}', type: 'RECT', x: 110, y: 80, width: 40, height: 30 },
-        ]);
-        canvas.clearSelected();
-        kvxStores.project.updatePath(${JSON.stringify(file)});
-      })()`);
+      await run(
+        (seed, base64, path) => {
+          const { canvas } = QCanvasManager;
+          canvas.finishCurMode();
+          canvas.removeElements('all', true);
+          const base = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
+          const size = { originWidth: 1200, originHeight: 900, width: 80, height: 60, scale: { x: 1 / 15, y: 1 / 15 } };
+          canvas.importDisplayJSON([
+            { ...base, ...size, type: 'BITMAP', id: `p${seed}`, x: 90, y: 60, base64 },
+            { ...base, ...size, type: 'BITMAP', id: `q${seed}`, x: 180, y: 90, base64, colorInverted: true },
+            { ...base, type: 'RECT', id: `r${seed}`, x: 110, y: 80, width: 40, height: 30 },
+          ]);
+          canvas.clearSelected();
+          kvxStores.project.updatePath(path);
+        },
+        random.seed,
+        `data:image/png;base64,${photo.toString('base64')}`,
+        file,
+      );
       beginning = (await history()).applied;
       const done: string[] = [];
       for (let step = 0; step < CUTTING_STEPS; step++) {
@@ -392,36 +360,28 @@ it(
       }
       const after = `after ${done.join(', ')}`;
       // A picture that is just being cut can't get its settings.
-      await run(`void (${CANVAS}.bitmapMaskEditing && kvxStores.editor.exitCanvasAllEditing())`);
-      await run(`(() => {
+      await run(() => {
+        if (QCanvasManager.canvas.bitmapMaskEditing) kvxStores.editor.exitCanvasAllEditing();
+      });
+      await run(() => {
         const { dataSource } = ext;
-        ${CANVAS}.getInteractiveElements().forEach(({ id, type, isFill }, i) => {
+        for (const [i, element] of QCanvasManager.canvas.getInteractiveElements().entries()) {
+          const { id, type, isFill } = element as any;
           dataSource.elements = [{ id, type, isFill }];
           dataSource.setProcessDataValues('power', 11 + i);
-        });
-      })()`);
+        }
+      });
       const settings = await settingsOf(maker.project);
       // Another one may be running.
-      await waitFor(() => run(`kvxStores.project.projectSave()`), `the file ${after}`);
-      await run(`kvxStores.editor.exitCanvasAllEditing()`);
+      await waitFor(() => run(() => kvxStores.project.projectSave()), `the file ${after}`);
+      await run(() => kvxStores.editor.exitCanvasAllEditing());
       const drawn = await pictureOf(maker.project);
       await app.look(`round ${random.seed}`);
 
-      const known = new Set(app.projects().map(frame => frame.url()));
-      await home.evaluate(
-        path =>
-          HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', {
-            serializedUrl: JSON.stringify({ path, name: 'plan.kvx' }),
-            type: 'local',
-            addNewTab: true,
-          }),
-        file,
-      );
-      const opened = await Maker.of(app, known);
+      const opened = await Maker.open(app, file);
       await expectSame(drawn, opened.project, `in the file ${after}`);
       expect(await settingsOf(opened.project), `in the file ${after}`).toEqual(settings);
-      const id = new URL(opened.project.url()).hostname.split('.')[0].slice(2);
-      await bar.evaluate(tab => void HxApi.postMessageToMain('COMMON_VIEW:PrepareDeleteTab', tab), id);
+      await bar.evaluate(tab => void HxApi.postMessageToMain('COMMON_VIEW:PrepareDeleteTab', tab), opened.id);
 
       // The tab bar has the keys for a moment after it was clicked.
       const hasKeys = ({ project }: Maker) => waitFor(() => project.evaluate(() => document.hasFocus()), 'the keys');
@@ -431,7 +391,7 @@ it(
       await press('Control+c');
       await other.show();
       await hasKeys(other);
-      await other.project.evaluate(`void ${CANVAS}.removeElements('all', true)`);
+      await other.project.evaluate(() => void QCanvasManager.canvas.removeElements('all', true));
       await press('Control+v');
       await expectSame(drawn, other.project, `in another project ${after}`);
       expect(await settingsOf(other.project), `in another project ${after}`).toEqual(settings);

@@ -42,15 +42,7 @@ it('opens a project with the machine that was used last, and its settings', asyn
   await maker.keys('Control+s');
   const file = await waitFor(() => readdirSync(app.dataFolder).find(name => name.endsWith('.kvx')), 'the file');
 
-  const before = new Set(app.projects().map(frame => frame.url()));
-  const home = await app.view('home');
-  const request = { path: join(app.dataFolder, file), name: 'plate.kvx' };
-  await home.evaluate(
-    serializedUrl =>
-      HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', { serializedUrl, type: 'local', addNewTab: true }),
-    JSON.stringify(request),
-  );
-  const again = await Maker.of(app, before);
+  const again = await Maker.open(app, join(app.dataFolder, file));
   await worksWith('Garage', again);
   await again.sees('77mm/s');
 });

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import type { Frame, KeyInput } from 'puppeteer-core';
 import type { SerialSide } from '../../simulator/machine';
 import { App, type StartOptions, waitFor } from '../app';
@@ -54,6 +55,15 @@ export class Maker {
     const before = new Set(app.projects().map(frame => frame.url()));
     const home = await app.view('home');
     await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
+    return Maker.of(app, before);
+  }
+
+  /** With a project's file, in a tab of its own. */
+  static async open(app: App, path: string): Promise<Maker> {
+    const before = new Set(app.projects().map(frame => frame.url()));
+    const home = await app.view('home');
+    const request = { serializedUrl: JSON.stringify({ path, name: basename(path) }), type: 'local', addNewTab: true };
+    await home.evaluate(data => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', data), request);
     return Maker.of(app, before);
   }
 
