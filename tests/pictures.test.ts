@@ -64,8 +64,8 @@ it('shows changes of a large picture in a smaller copy first, and takes them bac
 });
 
 it('exports a picture as it will be seen, though it is still on its way', async () => {
-  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+  const seen = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView();
     const base64 = halfPicture('rgb(10, 20, 30)', 1000, 800);
     canvas.importDisplayJSON([{ type: 'BITMAP', base64, originWidth: 1000, originHeight: 800, colorInverted: true }]);
     const [{ imgData }] = await canvas.getCanvasData({ excludeOutSide: false });
@@ -75,8 +75,8 @@ it('exports a picture as it will be seen, though it is still on its way', async 
 });
 
 it('gives no job a large picture that couldn’t be adjusted, and tries again for the next one', async () => {
-  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+  const seen = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView();
     const base64 = halfPicture('rgb(10, 20, 31)', 1000, 800);
     const { Worker: Works } = window;
     let failures = 0;
@@ -98,9 +98,8 @@ it('gives no job a large picture that couldn’t be adjusted, and tries again fo
 });
 
 it('prints no picture without the line around it that couldn’t be traced', async () => {
-  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
-    canvas.updateDisplayConfig({ viewType: 'print' });
+  const seen = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView('print');
     const { postMessage } = Worker.prototype;
     Worker.prototype.postMessage = () => {
       throw new Error('There is no memory.');
@@ -117,8 +116,8 @@ it('prints no picture without the line around it that couldn’t be traced', asy
 });
 
 it('takes all of a job at one moment, whatever is moved or deleted while its pictures are written', async () => {
-  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+  const seen = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView();
     const photo = { type: 'BITMAP', y: 20, originWidth: 40, originHeight: 20, scale: { x: 1, y: 1 } };
     canvas.importDisplayJSON([
       { ...photo, id: 'first', x: 20, base64: halfPicture('red') },
@@ -165,9 +164,8 @@ it('waits with a job’s pictures for a graphics card that is away', async () =>
 });
 
 it('leaves fill and line of the print view out of the pixels that tools work on', async () => {
-  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
-    canvas.updateDisplayConfig({ viewType: 'print' });
+  const seen = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView('print');
     const paints = {
       fill: { visible: true, color: 0x0000ff, alpha: 0.5 },
       stroke: { visible: true, color: 0x00ff00, width: 10, alignment: 1 },
@@ -196,8 +194,8 @@ it('leaves fill and line of the print view out of the pixels that tools work on'
 });
 
 it('writes adjusted pictures into a drawing as they are seen, and others as they came', async () => {
-  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+  const seen = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView();
     const base64 = halfPicture('rgb(10, 20, 30)');
     const size = { originWidth: 100, originHeight: 100 };
     canvas.importDisplayJSON([
@@ -217,8 +215,8 @@ it('writes adjusted pictures into a drawing as they are seen, and others as they
 });
 
 it('exports a stretched picture as sharp as it is', async () => {
-  const opacity = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+  const opacity = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView();
     const size = { originWidth: 100, originHeight: 100, scale: { x: 1, y: 0.1 } };
     canvas.importDisplayJSON([{ type: 'BITMAP', base64: halfPicture('black', 100, 100), ...size }]);
     const [{ imgData, oWidth }] = await canvas.getCanvasData({ excludeOutSide: false });
@@ -370,9 +368,8 @@ it('takes a new picture into the place of the old one, under the same mask', asy
 });
 
 it('draws shots as the print view shows the elements, and thin lines where they must not be lost', async () => {
-  const [filled, lost, kept] = await inPage(async ({ CanvasRenderer, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
-    canvas.updateDisplayConfig({ viewType: 'print' });
+  const [filled, lost, kept] = await inPage(async ({ openView }) => {
+    const canvas = await openView('print');
     const size = { type: 'RECT', width: 20, height: 20, scale: { x: 1, y: 1 } };
     const stroke = { visible: true, color: 0x0000ff, width: 0.001 };
     canvas.importDisplayJSON([
@@ -432,9 +429,8 @@ it('shows photographs one by one: all at once would hold up the page', async () 
 });
 
 it('lays the fill of the print view over a picture once, in every kind of shot', async () => {
-  const colours = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
-    canvas.updateDisplayConfig({ viewType: 'print' });
+  const colours = await inPage(async ({ halfPicture, openView }) => {
+    const canvas = await openView('print');
     const fill = { visible: true, color: 0x0000ff, alpha: 0.5 };
     const size = { originWidth: 40, originHeight: 20 };
     canvas.importDisplayJSON([{ id: 'photo', type: 'BITMAP', base64: halfPicture('red'), ...size, fill }]);
@@ -449,8 +445,8 @@ it('lays the fill of the print view over a picture once, in every kind of shot',
 });
 
 it('draws an element that is on no canvas at its own size, whatever the zoom', async () => {
-  const size = await inPage(async ({ CanvasRenderer, openCanvas }) => {
-    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+  const size = await inPage(async ({ openView }) => {
+    const canvas = await openView();
     canvas.setZoom(3);
     const record = { type: 'RECT', width: 20, height: 10, scale: { x: 2, y: 2 } };
     const [loose] = canvas.createDisplayByJSON([record]);

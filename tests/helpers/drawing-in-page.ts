@@ -84,128 +84,132 @@ function countDifferences(one: CanvasRenderingContext2D, other: CanvasRenderingC
   return count;
 }
 
+/** Each of what follows has a renderer of its own, which goes afterwards. */
+async function withRenderer<Result>(use: (renderer: CanvasRenderer) => Result): Promise<Result> {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  try {
+    return use(renderer);
+  } finally {
+    renderer.destroy();
+  }
+}
+
+/** What is shown at some places once it is drawn, as "red,green,blue". */
+function coloursAt(renderer: CanvasRenderer, places: readonly (readonly [x: number, y: number])[]): string[] {
+  renderer.renderNow();
+  const copy = document.createElement('canvas').getContext('2d')!;
+  copy.drawImage(renderer.view, 0, 0);
+  return places.map(([x, y]) => [...copy.getImageData(x, y, 1, 1).data].slice(0, 3).join());
+}
+
+const drawSquare = (stage: SceneNode, x: number, colour: number) =>
+  stage.addChild(new GraphicsNode().beginFill(colour).drawRect(x, 0, 50, 50));
+
 /** Shows one stage, changes it while another is shown, and returns to it. */
-async function changeHidden() {
-  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
-  const [stage, other] = [new SceneNode(), new SceneNode()];
-  const first = stage.addChild(new GraphicsNode().beginFill(0xff0000).drawRect(0, 0, 50, 50));
-  const removed = stage.addChild(new GraphicsNode().beginFill(0x00ff00).drawRect(100, 0, 50, 50));
-  const colours = () => {
-    renderer.renderNow();
-    const copy = document.createElement('canvas').getContext('2d')!;
-    copy.drawImage(renderer.view, 0, 0);
-    return [10, 110, 210].map(x => [...copy.getImageData(x, 10, 1, 1).data].slice(0, 3).join());
-  };
-  renderer.show(stage);
-  const before = colours();
-  renderer.show(other);
-  const hidden = colours();
-  first.fillTint = 0x800000;
-  removed.destroy();
-  stage.addChild(new GraphicsNode().beginFill(0x0000ff).drawRect(200, 0, 50, 50));
-  renderer.show(stage);
-  const after = colours();
-  renderer.destroy();
-  return { before, hidden, after };
-}
-
-/** Takes pictures of a square, which lies elsewhere on its stage: their sizes, and the colours of three places. */
-async function extractSquare() {
-  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
-  const stage = new SceneNode();
-  stage.position.set(70, 30);
-  const square = stage.addChild(new GraphicsNode().beginFill(0xff0000).drawRect(0, 0, 2.6, 2.6));
-  square.position.set(50, 50);
-  const pictures = [
-    renderer.extract(square, { resolution: 10 }),
-    renderer.extract(stage, { region: { x: 49.5, y: 49.5, width: 3.59, height: 0.9 }, resolution: 10 }),
-  ];
-  renderer.destroy();
-  return pictures.map(picture => {
-    const context = picture.getContext('2d')!;
-    const isRed = (x: number) => context.getImageData(x, picture.height - 1, 1, 1).data[0] > 200;
-    return [picture.width, picture.height, isRed(2), isRed(20), isRed(picture.width - 2)];
+const changeHidden = () =>
+  withRenderer(renderer => {
+    const look = () =>
+      coloursAt(
+        renderer,
+        [10, 110, 210].map(x => [x, 10] as const),
+      );
+    const [stage, other] = [new SceneNode(), new SceneNode()];
+    const first = drawSquare(stage, 0, 0xff0000);
+    const removed = drawSquare(stage, 100, 0x00ff00);
+    renderer.show(stage);
+    const before = look();
+    renderer.show(other);
+    const hidden = look();
+    first.fillTint = 0x800000;
+    removed.destroy();
+    drawSquare(stage, 200, 0x0000ff);
+    renderer.show(stage);
+    return { before, hidden, after: look() };
   });
-}
 
-/** The colour of something half transparent in a picture of it. */
-async function extractHalfTransparent() {
-  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
-  const square = new GraphicsNode().beginFill(0xff8800).drawRect(0, 0, 4, 4);
-  square.fillTintAlpha = 0.5;
-  const { data } = renderer.extract(square).getContext('2d')!.getImageData(2, 2, 1, 1);
-  renderer.destroy();
-  return [...data].map(value => Math.round(value / 8));
-}
+/** Takes pictures of a square, which lies elsewhere on its stage: their sizes, and whether three places are red. */
+const extractSquare = () =>
+  withRenderer(renderer => {
+    const stage = new SceneNode();
+    stage.position.set(70, 30);
+    const square = stage.addChild(new GraphicsNode().beginFill(0xff0000).drawRect(0, 0, 2.6, 2.6));
+    square.position.set(50, 50);
+    const pictures = [
+      renderer.extract(square, { resolution: 10 }),
+      renderer.extract(stage, { region: { x: 49.5, y: 49.5, width: 3.59, height: 0.9 }, resolution: 10 }),
+    ];
+    return pictures.map(picture => {
+      const context = picture.getContext('2d')!;
+      const isRed = (x: number) => context.getImageData(x, picture.height - 1, 1, 1).data[0] > 200;
+      return [picture.width, picture.height, isRed(2), isRed(20), isRed(picture.width - 2)];
+    });
+  });
+
+/** The colour of something half transparent in a picture of it, in eighths of its values. */
+const extractHalfTransparent = () =>
+  withRenderer(renderer => {
+    const square = new GraphicsNode().beginFill(0xff8800).drawRect(0, 0, 4, 4);
+    square.fillTintAlpha = 0.5;
+    const { data } = renderer.extract(square).getContext('2d')!.getImageData(2, 2, 1, 1);
+    return [...data].map(value => Math.round(value / 8));
+  });
 
 /** The colours of a half-transparent line on its way, at its corners and where it crosses itself. */
-async function toneOfCrossing() {
-  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
-  const line = new GraphicsNode().lineStyle({ width: 20, color: 0xffffff });
-  line.moveTo(20, 20).lineTo(120, 120).lineTo(120, 20).lineTo(20, 120);
-  line.lineTintAlpha = 0.5;
-  line.lineTint = 0xff0000;
-  const stage = new SceneNode();
-  stage.addChild(line);
-  renderer.show(stage);
-  renderer.renderNow();
-  const copy = document.createElement('canvas').getContext('2d')!;
-  copy.drawImage(renderer.view, 0, 0);
-  const places = [
-    [40, 40],
-    [70, 70],
-    [120, 70],
-    [118, 110],
-    [40, 100],
-  ] as const;
-  const tones = places.map(([x, y]) => [...copy.getImageData(x, y, 1, 1).data].slice(0, 3).join());
-  renderer.destroy();
-  return tones;
-}
+const toneOfCrossing = () =>
+  withRenderer(renderer => {
+    const line = new GraphicsNode().lineStyle({ width: 20, color: 0xffffff });
+    line.moveTo(20, 20).lineTo(120, 120).lineTo(120, 20).lineTo(20, 120);
+    line.lineTintAlpha = 0.5;
+    line.lineTint = 0xff0000;
+    const stage = new SceneNode();
+    stage.addChild(line);
+    renderer.show(stage);
+    return coloursAt(renderer, [
+      [40, 40],
+      [70, 70],
+      [120, 70],
+      [118, 110],
+      [40, 100],
+    ]);
+  });
 
 /** How far the corners of a round letter, enlarged by the text that it stands in, cut into its true outline; in pixels. */
-async function roughnessOfLetter() {
-  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
-  const stage = new SceneNode();
-  const camera = stage.addChild(new SceneNode());
-  camera.movesAsWhole = true;
-  const text = camera.addChild(new SceneNode());
-  const letter = text.addChild(new GraphicsNode().beginFill(0).drawCircle(0, 0, 1));
-  renderer.show(stage);
-  renderer.renderNow();
-  text.scale.set(230);
-  camera.scale.set(10);
-  renderer.renderNow();
-  const { shape } = letter.graphicsData[0];
-  renderer.destroy();
-  const isFilledTo = (pixels: number) =>
-    Array.from({ length: 720 }, (_, i) => (i * Math.PI) / 360).every(angle =>
-      shape.contains(Math.cos(angle) * (1 - pixels / 2300), Math.sin(angle) * (1 - pixels / 2300)),
-    );
-  return [0.1, 0.3, 1, 3, 10, 100].find(isFilledTo);
-}
+const roughnessOfLetter = () =>
+  withRenderer(renderer => {
+    const stage = new SceneNode();
+    const camera = stage.addChild(new SceneNode());
+    camera.movesAsWhole = true;
+    const text = camera.addChild(new SceneNode());
+    const letter = text.addChild(new GraphicsNode().beginFill(0).drawCircle(0, 0, 1));
+    renderer.show(stage);
+    renderer.renderNow();
+    text.scale.set(230);
+    camera.scale.set(10);
+    renderer.renderNow();
+    const { shape } = letter.graphicsData[0];
+    const isFilledTo = (pixels: number) =>
+      Array.from({ length: 720 }, (_, i) => (i * Math.PI) / 360).every(angle =>
+        shape.contains(Math.cos(angle) * (1 - pixels / 2300), Math.sin(angle) * (1 - pixels / 2300)),
+      );
+    return [0.1, 0.3, 1, 3, 10, 100].find(isFilledTo);
+  });
 
 /** The colours of two squares after a change, between which a node fails to be drawn. */
-async function drawBesideFailing() {
-  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
-  const stage = new SceneNode();
-  const square = (x: number) => stage.addChild(new GraphicsNode().beginFill(0xffffff).drawRect(x, 0, 50, 50));
-  const first = square(0);
-  const failing = square(100);
-  const last = square(200);
-  renderer.show(stage);
-  renderer.renderNow();
-  failing.prepareDrawing = () => {
-    throw new Error('This node fails.');
-  };
-  for (const node of [first, failing, last]) node.fillTint = 0x0000ff;
-  renderer.renderNow();
-  const copy = document.createElement('canvas').getContext('2d')!;
-  copy.drawImage(renderer.view, 0, 0);
-  const colours = [10, 210].map(x => [...copy.getImageData(x, 10, 1, 1).data].slice(0, 3).join());
-  renderer.destroy();
-  return colours;
-}
+const drawBesideFailing = () =>
+  withRenderer(renderer => {
+    const stage = new SceneNode();
+    const squares = [0, 100, 200].map(x => drawSquare(stage, x, 0xffffff));
+    renderer.show(stage);
+    renderer.renderNow();
+    squares[1].prepareDrawing = () => {
+      throw new Error('This node fails.');
+    };
+    for (const square of squares) square.fillTint = 0x0000ff;
+    return coloursAt(
+      renderer,
+      [10, 210].map(x => [x, 10] as const),
+    );
+  });
 
 const tools = {
   drawBesideFailing,

@@ -19,15 +19,24 @@ interface Reading {
   unitScale?: number;
 }
 
-async function openDrawing(text: string, { viewType = DISPLAY_VIEW_TYPE.PRINT, unitScale }: Reading = {}) {
-  if (text.includes('<text')) await (fontRule ??= loadFonts());
+async function openView(viewType: DISPLAY_VIEW_TYPE = DISPLAY_VIEW_TYPE.PRINT) {
   const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
   canvas.configManager.displayConfig = { viewType, enableShowFill: true };
+  return canvas;
+}
+
+/** With a list of what won't be shown. */
+async function readSvg(text: string, unitScale?: number) {
   const omitted = new Map<string, number>();
-  const source = parseSvg(text, omitted)!;
-  const resource = { ...(await measureSvg(source, unitScale)), omitted };
+  return { ...(await measureSvg(parseSvg(text, omitted)!, unitScale)), omitted };
+}
+
+async function openDrawing(text: string, { viewType, unitScale }: Reading = {}) {
+  if (text.includes('<text')) await (fontRule ??= loadFonts());
+  const canvas = await openView(viewType);
+  const resource = await readSvg(text, unitScale);
   const records = await canvas.loadResToViewport('svg', resource);
-  return { canvas, records, resource, omitted: Object.fromEntries(omitted) };
+  return { canvas, records, resource, omitted: Object.fromEntries(resource.omitted) };
 }
 
 /** Drawn larger and made smaller again, so that edges are as smooth as can be. */
@@ -95,16 +104,11 @@ async function loadFonts(): Promise<string> {
   return `@font-face { font-family: Lato; src: url(data:font/woff;base64,${data}) }`;
 }
 
-let shared: Promise<Awaited<ReturnType<typeof openOne>>> | undefined;
-async function openOne() {
-  const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
-  canvas.configManager.displayConfig = { viewType: DISPLAY_VIEW_TYPE.PRINT, enableShowFill: true };
-  return canvas;
-}
+let shared: ReturnType<typeof openView> | undefined;
 
 /** How many pixels of a drawing the canvas shows clearly otherwise than the browser, and how many at all. */
 async function compareWithBrowser(text: string) {
-  const canvas = await (shared ??= openOne());
+  const canvas = await (shared ??= openView());
   const { root, box, resolution, size } = fitPage(text);
   if (root.querySelector('text')) {
     const rule = await (fontRule ??= loadFonts());
@@ -113,20 +117,11 @@ async function compareWithBrowser(text: string) {
     root.prepend(style);
   }
   canvas.removeElements('all', false);
-  const omitted = new Map<string, number>();
-  const resource = { ...(await measureSvg(parseSvg(text, omitted)!)), omitted };
+  const resource = await readSvg(text);
   await canvas.loadResToViewport('svg', resource);
-  const { scale } = resource;
-  const [x, y, width, height] = [box.x, box.y, box.width, box.height].map(length => length * scale) as [
-    number,
-    number,
-    number,
-    number,
-  ];
-  const shown = canvas.app.extract(canvas.viewport.displayLayer, {
-    region: { x, y, width, height },
-    resolution: (resolution / scale) * FINE,
-  });
+  const { scale, omitted } = resource;
+  const region = { x: box.x * scale, y: box.y * scale, width: box.width * scale, height: box.height * scale };
+  const shown = canvas.app.extract(canvas.viewport.displayLayer, { region, resolution: (resolution / scale) * FINE });
   const wanted = pixelsOf(await rasterizeSvg(new XMLSerializer().serializeToString(root)), ...size);
   const seen = pixelsOf(shown, ...size);
   return {

@@ -7,7 +7,7 @@ import { Random } from './random';
 
 const SIZE = { width: 500, height: 400 };
 
-const placeOf = (random: Random) => [random.below(400), random.below(300)] as const;
+const placeOf = (random: Random): [x: number, y: number] => [random.below(400), random.below(300)];
 
 const RECORDS = [
   { type: 'RECT', radius: 3 },
@@ -59,19 +59,18 @@ function comparePictures(renderer: CanvasRenderer, canvas: QCanvas) {
   return { different, drawn };
 }
 
-/** Does many things by hand in a random order, and looks after each whether the picture is still true. */
-async function playAtRandom(seed: number, steps: number) {
-  const { renderer, canvas, drag, move, send } = await open();
-  const random = new Random(seed);
+/** What a hand can do. */
+function makeDeeds(
+  { renderer, canvas, drag, move, send }: Awaited<ReturnType<typeof open>>,
+  random: Random,
+): Record<string, () => void> {
   const place = () => placeOf(random);
-  addElements(random, canvas, 30);
-  canvas.updateInitLog();
   const pen = () => canvas.updateEditMode(EDIT_MODE.PEN);
-  const deeds: Record<string, () => void> = {
-    drag: () => drag([...place()], [...place()], [...place()]),
+  return {
+    drag: () => drag(place(), place(), place()),
     dragElement: () => {
       const element = random.pick(canvas.getInteractiveElements());
-      if (element) drag([element.x + 1, element.y + 1], [...place()], [...place()]);
+      if (element) drag([element.x + 1, element.y + 1], place(), place());
     },
     hover: () => move(...place()),
     press: () => send('pointerdown', ...place()),
@@ -86,11 +85,11 @@ async function playAtRandom(seed: number, steps: number) {
     },
     drawRect: () => {
       canvas.updateEditMode(EDIT_MODE.RECT);
-      drag([...place()], [...place()]);
+      drag(place(), place());
     },
     drawCircle: () => {
       canvas.updateEditMode(EDIT_MODE.CIRCLE);
-      drag([...place()], [...place()]);
+      drag(place(), place());
     },
     select: () => canvas.updateEditMode(EDIT_MODE.SELECT),
     openNodes: () => {
@@ -109,6 +108,16 @@ async function playAtRandom(seed: number, steps: number) {
     zoom: () => canvas.setZoom(0.5 + random.next() * 4),
     all: () => canvas.selectAll(),
   };
+}
+
+/** Does many things by hand in a random order, and looks after each whether the picture is still true. */
+async function playAtRandom(seed: number, steps: number) {
+  const opened = await open();
+  const { renderer, canvas } = opened;
+  const random = new Random(seed);
+  addElements(random, canvas, 30);
+  canvas.updateInitLog();
+  const deeds = makeDeeds(opened, random);
   const names = Object.keys(deeds);
   const done: string[] = [];
   const wrong: string[] = [];

@@ -12,6 +12,13 @@ import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 import { PotraceHelper } from '../../src/workers/clients/tracing';
 import { createPotraceWorker, createSvgPathCombinedWorker } from '@/workers';
 
+/** A canvas that is drawn, as a laser's or a printer's. */
+async function openView(viewType?: 'print') {
+  const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+  if (viewType) canvas.updateDisplayConfig({ viewType });
+  return canvas;
+}
+
 /** A PNG: the left half in the colour, the right half empty. */
 function halfPicture(colour: string, width = 40, height = 20): string {
   const canvas = document.createElement('canvas');
@@ -57,6 +64,7 @@ const tools = {
   compareGradient,
   halfPicture,
   openCanvas,
+  openView,
   shownAt,
   traceCanvas,
 };
