@@ -141,24 +141,18 @@ describe('pictures', () => {
 });
 
 describe('G-code', () => {
-  const job = async (side: number) => {
+  /** A photo of so many pixels a side. */
+  const putJob = async (side: number, repeat = 1) => {
     const noise = Buffer.from({ length: side * side * 3 } as ArrayLike<number>).map((_, at) => (at * 7919) % 251);
-    put(
-      'task/job/a.png',
-      await sharp(noise, { raw: { width: side, height: side, channels: 3 } })
-        .png()
-        .toBuffer(),
-    );
+    const photo = sharp(noise, { raw: { width: side, height: side, channels: 3 } });
+    put('task/job/a.png', await photo.png().toBuffer());
     const element = { layer_id: 1, type: 'Bitmap', filename: 'a.png', x: 0, y: 0, cWidth: side, cHeight: side };
-    const settings = { dpi: [25.4], power: 50, speed: 6000, repeat: 100_000 };
-    put(
-      'task/job/manifest.json',
-      JSON.stringify({ elements: [{ ...element, ...settings, repeat: side > 10 ? 1e5 : 1 }] }),
-    );
+    const settings = { dpi: [25.4], power: 50, speed: 6000, repeat };
+    put('task/job/manifest.json', JSON.stringify({ elements: [{ ...element, ...settings }] }));
   };
 
   it('is computed from a job folder', async () => {
-    await job(4);
+    await putJob(4);
     const result = await page.evaluate(() => kvq.genGCode({ inputDir: 'task/job', outputFile: 'task/gcode.txt' }));
     const text = readFileSync(data('task/gcode.txt'), 'utf8');
     expect(result).toMatchObject({ code: 0, gcode: data('task/gcode.txt'), msg: 'success', fileSize: text.length });
@@ -166,7 +160,7 @@ describe('G-code', () => {
   });
 
   it('stops when it is cancelled, and starts again when it may', async () => {
-    await job(500);
+    await putJob(500, 100_000);
     const request = { inputDir: 'task/job', outputFile: 'task/gcode.txt' };
     const result = await page.evaluate(async request => {
       const running = kvq.genGCode(request).then(
@@ -181,7 +175,7 @@ describe('G-code', () => {
     }, request);
     expect(result).toEqual({ running: 'The computation was stopped.', refused: { code: -1, msg: 'fail' } });
     expect(existsSync(data('task/gcode.txt'))).toBe(false);
-    await job(2);
+    await putJob(2);
     expect(await page.evaluate(request => kvq.genGCode(request), request)).toMatchObject({ code: 0 });
   });
 

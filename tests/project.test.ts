@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import {
   copyFileSync,
   mkdirSync,
@@ -13,6 +14,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { Frame } from 'puppeteer-core';
+import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
@@ -49,36 +51,20 @@ const draw = (project: Frame, x: number) =>
     QCanvasManager.canvas.importDisplayJSON([record]);
   }, x);
 
-/** A picture of some megabytes. */
+const SIDE = 800;
+/** Noise, which no format makes smaller: two megabytes. */
+const noise = await sharp(randomBytes(SIDE * SIDE * 3), { raw: { width: SIDE, height: SIDE, channels: 3 } })
+  .png()
+  .toBuffer();
 const drawPicture = (project: Frame, x: number) =>
-  project.evaluate(left => {
-    const drawing = async () => {
-      const side = 800;
-      const bytes = new Uint8Array(54 + side * side * 3);
-      const head = new DataView(bytes.buffer);
-      head.setUint16(0, 0x424d);
-      for (const [offset, value] of [
-        [2, bytes.length],
-        [10, 54],
-        [14, 40],
-        [18, side],
-        [22, side],
-        [26, 0x180001],
-      ])
-        // prettier-ignore
-        head.setUint32(offset, value, true);
-      for (let i = 54; i < bytes.length; i += 65_536) crypto.getRandomValues(bytes.subarray(i, i + 65_536));
-      const base64 = await new Promise(done => {
-        const reader = new FileReader();
-        reader.onload = () => done(reader.result);
-        reader.readAsDataURL(new Blob([bytes], { type: 'image/bmp' }));
-      });
+  project.evaluate(
+    (left, base64) => {
       const record = { type: 'BITMAP', x: left, y: 20, width: 30, height: 20, scale: { x: 1, y: 1 }, base64 };
       QCanvasManager.canvas.importDisplayJSON([record]);
-    };
-    // Held by nothing else, it may be collected before the driver hears that it is done.
-    return Object.assign(window, { drawing: drawing() }).drawing;
-  }, x);
+    },
+    x,
+    `data:image/png;base64,${noise.toString('base64')}`,
+  );
 
 const placeOf = ({ type, x, y, width, height }: Record<string, any>) =>
   [type, ...[x, y, width, height].map(value => Math.round(value))].join(' ');
