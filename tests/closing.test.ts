@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { App, waitFor } from './app';
+import { isRunning } from './helpers/is-running';
 
 it('holds the closing of the window back and lets the tab bar decide', async () => {
   const app = await App.start();
@@ -32,15 +33,6 @@ it('starts anew when a page asks for it', async () => {
   const pids = await app.processes();
   const again = await app.view('home');
   await again.evaluate(() => void HxApi.postMessageToMain('MAIN_PROCESS:QuitApp')).catch(() => {});
-  await waitFor(() => !pids.some(pid => isRunning(pid)), 'the end');
+  await waitFor(() => !pids.some(isRunning), 'the end');
   await app.close();
 });
-
-const isRunning = (pid: number) => {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
-  }
-};

@@ -163,8 +163,7 @@ it('has a mask that was being moved when everything was killed', async () => {
     return [corner.x, corner.y, width / viewport.scaled, height / viewport.scaled].map(Math.round);
   })()`;
   const before = await run<number[]>(boxOf('bitmapMaskEditing.mask'));
-  const id = new URL(maker.project.url()).hostname.split('.')[0].slice(2);
-  await waitFor(() => hasDrawingInCopy(app, id), 'the copy');
+  await waitFor(() => hasDrawingInCopy(app, maker.id), 'the copy');
   // Writing rests for up to two seconds, and the end of the drag comes after that.
   await new Promise(done => setTimeout(done, 4000));
   app.host.kill('SIGKILL');

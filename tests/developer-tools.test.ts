@@ -19,11 +19,8 @@ const filterTab = (log: string, enable: boolean) => ({
 
 it('names the tabs among the processes', { timeout: 200_000 }, async () => {
   await Maker.begin(app);
-  await Maker.begin(app);
-  const { keyboard } = app.page;
-  for (const key of ['Control', 'Shift'] as const) await keyboard.down(key);
-  await keyboard.press('KeyI');
-  for (const key of ['Shift', 'Control'] as const) await keyboard.up(key);
+  const maker = await Maker.begin(app);
+  await maker.keys('Control+Shift+KeyI');
   const list = await app.view('process-manager');
   const tabs = () =>
     list.evaluate(() =>

@@ -136,13 +136,12 @@ it('tells nobody that a project was opened, whatever addresses it names, and kee
 
 it('asks none of the addresses either when the project comes back after a crash', { timeout: 180_000 }, async () => {
   const maker = await Maker.of(app);
-  const id = new URL(maker.project.url()).hostname.split('.')[0].slice(2);
-  await new Maker(app, await app.view('common')).click(`[id="${id}"]`);
+  await new Maker(app, await app.view('common')).click(`[id="${maker.id}"]`);
   await waitFor(() => maker.project.evaluate(() => document.hasFocus()), 'the keyboard');
   await new Promise(done => setTimeout(done, 1000));
   await maker.keys('r');
   await maker.mouse.drag([600, 300], [700, 380]);
-  await waitFor(() => hasUnsavedCopy(app, id), 'the copy');
+  await waitFor(() => hasUnsavedCopy(app, maker.id), 'the copy');
   await new Promise(done => setTimeout(done, 4000));
   app.host.kill('SIGKILL');
   await app.exited();

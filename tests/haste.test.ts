@@ -35,6 +35,7 @@ afterAll(async () => {
 });
 
 const WIDTH = '.transform-section [aria-label="W"]';
+const HEIGHT = '.transform-section [aria-label="H"]';
 const SPEED = '[data-name="speed"] input';
 
 const select = (index: number) =>
@@ -44,9 +45,11 @@ const select = (index: number) =>
     canvas.selectSpecDisplays([canvas.getInteractiveElements()[wanted].id]);
   }, index);
 
+const valueOf = (field: string) => maker.project.$eval(field, input => (input as HTMLInputElement).value);
+
 /** What the panels say of the two shapes, as soon as they say that. */
 const shows = async (field: string, wanted: [string, string]) => {
-  const read = () => maker.project.$eval(field, input => (input as HTMLInputElement).value).catch(() => undefined);
+  const read = () => valueOf(field).catch(() => undefined);
   for (const index of [0, 1]) {
     await select(index);
     await waitFor(async () => (await read()) === wanted[index], `${field} ${wanted[index]}`).catch(async error => {
@@ -69,7 +72,7 @@ beforeEach(async () => {
   await shows(SPEED, ['80', '80']);
   await shows(WIDTH, ['50', '50']);
   await select(0);
-  await waitFor(() => maker.project.$eval('.transform-section [aria-label="X"]', x => (x as any).value === '60'), 'X');
+  await waitFor(async () => (await valueOf('.transform-section [aria-label="X"]')) === '60', 'X');
 });
 
 const type = async (field: string, text: string) => {
@@ -86,16 +89,14 @@ const pressOther = async () => {
   });
   await maker.mouse.click([x, y]);
 };
-const pressKeys = async (...keys: string[]) => {
-  const { keyboard } = app.page;
-  await keyboard.down('Control');
-  for (const key of keys) await keyboard.press(key as 'a');
-  await keyboard.up('Control');
+const selectAll = async () => {
+  await maker.keys('Enter');
+  await maker.keys('Control+a');
 };
 
 it.each([
-  ['another shape is pressed', () => pressOther()],
-  ['all are selected', async () => (await app.page.keyboard.press('Enter'), pressKeys('a'))],
+  ['another shape is pressed', pressOther],
+  ['all are selected', selectAll],
 ])('gives a typed speed to the shape that it was typed for, though %s at once', async (_what, act) => {
   await type(SPEED, '55');
   await act();
@@ -104,7 +105,7 @@ it.each([
 
 it('saves a width in the middle of its field', async () => {
   await type(WIDTH, '33');
-  await pressKeys('s');
+  await maker.keys('Control+s');
   const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the file');
   const { canvas } = JSON.parse(readFileSync(join(folder, file), 'utf8'));
   const widths = canvas[0].displays.map(({ x, width }: { x: number; width: number }) => [
@@ -131,23 +132,21 @@ it('makes a typed width one step, which can be taken back and made again at once
 });
 
 it('takes back a width after Tab, also when the height has followed it into the next field', async () => {
-  const height = () => maker.project.$eval('.transform-section [aria-label="H"]', field => (field as any).value);
   await type(WIDTH, '33');
   await maker.keys('Tab');
-  await waitFor(async () => (await height()) === '33', 'the height');
+  await waitFor(async () => (await valueOf(HEIGHT)) === '33', 'the height');
   await maker.keys('Control+z');
-  await waitFor(async () => (await height()) === '50', 'the height from before');
+  await waitFor(async () => (await valueOf(HEIGHT)) === '50', 'the height from before');
   await shows(WIDTH, ['50', '50']);
 });
 
 it('takes a height typed after Tab as the whole number, though it has just followed the width', async () => {
-  const height = () => maker.project.$eval('.transform-section [aria-label="H"]', field => (field as any).value);
   await type(WIDTH, '33');
   await maker.keys('Tab');
-  await waitFor(async () => (await height()) === '33', 'the height');
+  await waitFor(async () => (await valueOf(HEIGHT)) === '33', 'the height');
   await maker.type('20');
   await maker.keys('Enter');
-  await shows('.transform-section [aria-label="H"]', ['20', '50']);
+  await shows(HEIGHT, ['20', '50']);
 });
 
 it.each([

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { signIn } from './helpers/sign-in';
 
 let services: Awaited<ReturnType<typeof startServices>>;
 let app: App;
@@ -24,10 +25,7 @@ beforeAll(async () => {
   home = await app.view('home');
   maker = new Maker(app, home);
   const { token } = services.accounts.register('mira@example.com', 'secret');
-  await home.evaluate(
-    ut => HxApi.postMessageToMain('COMMON_VIEW:Login', { from: 'qarro-passport-web', data: { ut } }),
-    token,
-  );
+  await signIn(app, token);
   await waitFor(() => home.evaluate(() => document.body.innerText.includes('mira')), 'the user’s name', 30_000);
 });
 afterAll(async () => {

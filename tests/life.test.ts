@@ -14,16 +14,21 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { App, waitFor } from './app';
+import { isRunning } from './helpers/is-running';
 import { Maker } from './helpers/maker';
 
-const isRunning = (pid: number) => {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
-  }
-};
+/** A site of somebody else's, until the test ends. Gives its address. */
+async function serve(pageAt: (path: string) => string): Promise<string> {
+  const site = createServer(({ url = '/' }, response) =>
+    response.setHeader('Content-Type', 'text/html').end(pageAt(url)),
+  );
+  onTestFinished(() => {
+    site.closeAllConnections();
+    site.close();
+  });
+  await new Promise<void>(done => site.listen(0, '127.0.0.1', done));
+  return `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+}
 
 describe('one running application', () => {
   let app: App;
@@ -69,32 +74,25 @@ describe('one running application', () => {
   });
 
   it('lets a window for signing in lead on, and gives all others to the user’s own browser', async () => {
-    const site = createServer(({ url = '' }, response) => {
-      const next = url.startsWith('/oauth/') ? '<script>location.href = "/login"</script>' : '';
-      response.setHeader('Content-Type', 'text/html').end(`<title>Account</title>${next}`);
+    const address = await serve(path => {
+      const next = path.startsWith('/oauth/') ? '<script>location.href = "/login"</script>' : '';
+      return `<title>Account</title>${next}`;
     });
-    await new Promise<void>(done => site.listen(0, '127.0.0.1', done));
-    try {
-      const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
-      const home = await app.view('home');
-      await home.evaluate(url => void window.open(`${url}/oauth/one/auth`), address);
-      const find = async (path: string) =>
-        app.browser
-          .targets()
-          .find(target => target.type() === 'page' && target.url() === address + path)
-          ?.page();
-      const login = await waitFor(() => find('/login'), 'the page behind the first');
-      await waitFor(() => login.title().catch(() => ''), 'its title');
-      expect(await login.evaluate(() => [document.title, 'HxApi' in window])).toEqual(['Account', false]);
-      await login.evaluate(() => void window.open('/elsewhere'));
-      await waitFor(() => opened().length, 'the other address outside');
-      await waitFor(async () => !(await find('/elsewhere')), 'the end of its window');
-      expect(opened()).toEqual([`${address}/elsewhere`]);
-      await login.close();
-    } finally {
-      site.closeAllConnections();
-      site.close();
-    }
+    const home = await app.view('home');
+    await home.evaluate(url => void window.open(`${url}/oauth/one/auth`), address);
+    const find = async (path: string) =>
+      app.browser
+        .targets()
+        .find(target => target.type() === 'page' && target.url() === address + path)
+        ?.page();
+    const login = await waitFor(() => find('/login'), 'the page behind the first');
+    await waitFor(() => login.title().catch(() => ''), 'its title');
+    expect(await login.evaluate(() => [document.title, 'HxApi' in window])).toEqual(['Account', false]);
+    await login.evaluate(() => void window.open('/elsewhere'));
+    await waitFor(() => opened().length, 'the other address outside');
+    await waitFor(async () => !(await find('/elsewhere')), 'the end of its window');
+    expect(opened()).toEqual([`${address}/elsewhere`]);
+    await login.close();
   });
 
   it('lets no other user of the computer read what is made here', () => {
@@ -122,41 +120,34 @@ describe('one running application', () => {
       fetch('http://common.loomwork.localhost/pages/common/').then(() => 'read', () => 'refused')
         .then(ours => { window.found = { ours, bridge: 'HxApi' in window }; });
     </script>`;
-    const site = createServer((_, response) => response.setHeader('Content-Type', 'text/html').end(page));
-    await new Promise<void>(done => site.listen(0, '127.0.0.1', done));
-    try {
-      const pageUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`;
-      const bar = await app.view('common');
-      const { id } = await bar.evaluate(
-        url => HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', { pageUrl: url }),
-        pageUrl,
-      );
-      expect((await app.view(id)).url()).toContain('/pages/embed-page/');
-      // The page moves to a process of its own while it loads: a frame that was found too early goes.
-      const find = async () => {
-        const frame = await app.frame(one => one.url() === pageUrl, 'the foreign page');
-        const found = await frame.evaluate(() => (window as { found?: object }).found).catch(() => undefined);
-        return found && { foreign: frame, found };
-      };
-      const { foreign, found } = await waitFor(find, 'its findings');
-      expect(found).toEqual({ ours: 'refused', bridge: false });
-      const keepsWindow = () => {
-        const reload = new KeyboardEvent('keydown', { key: 'F5', cancelable: true });
-        return !dispatchEvent(reload);
-      };
-      await waitFor(() => foreign.evaluate(keepsWindow), 'a guard against reloading the window');
-      const leaveFrame = () => {
-        try {
-          window.top!.location.href = '/';
-        } catch (error) {
-          return (error as Error).name;
-        }
-      };
-      expect(await foreign.evaluate(leaveFrame)).toBe('SecurityError');
-    } finally {
-      site.closeAllConnections();
-      site.close();
-    }
+    const pageUrl = `${await serve(() => page)}/`;
+    const bar = await app.view('common');
+    const { id } = await bar.evaluate(
+      url => HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', { pageUrl: url }),
+      pageUrl,
+    );
+    expect((await app.view(id)).url()).toContain('/pages/embed-page/');
+    // The page moves to a process of its own while it loads: a frame that was found too early goes.
+    const find = async () => {
+      const frame = await app.frame(one => one.url() === pageUrl, 'the foreign page');
+      const found = await frame.evaluate(() => (window as { found?: object }).found).catch(() => undefined);
+      return found && { foreign: frame, found };
+    };
+    const { foreign, found } = await waitFor(find, 'its findings');
+    expect(found).toEqual({ ours: 'refused', bridge: false });
+    const keepsWindow = () => {
+      const reload = new KeyboardEvent('keydown', { key: 'F5', cancelable: true });
+      return !dispatchEvent(reload);
+    };
+    await waitFor(() => foreign.evaluate(keepsWindow), 'a guard against reloading the window');
+    const leaveFrame = () => {
+      try {
+        window.top!.location.href = '/';
+      } catch (error) {
+        return (error as Error).name;
+      }
+    };
+    expect(await foreign.evaluate(leaveFrame)).toBe('SecurityError');
   });
 
   it('shares page storage and databases between views', async () => {

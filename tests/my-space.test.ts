@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { signIn } from './helpers/sign-in';
 
 const PATIENCE = 90_000;
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-my-space-'));
@@ -30,9 +31,7 @@ async function start(): Promise<App> {
   apps.push(app);
   await app.launched();
   await app.resize(1440, 900);
-  const bar = await app.view('common');
-  const login = { from: 'qarro-passport-web', platform: 'loomwork', data: { ut: token } };
-  await bar.evaluate(data => HxApi.postMessageToMain('COMMON_VIEW:Login', data), login);
+  await signIn(app, token);
   return app;
 }
 

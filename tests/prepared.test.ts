@@ -33,7 +33,6 @@ const waiting = () =>
     'a prepared view',
     PATIENCE,
   );
-const idOf = ({ project }: Maker) => /p-([^.]+)/.exec(project.url())![1];
 /** What is kept of projects that are open. */
 const copies = () => {
   const folder = join(dataFolder, 'kvx/temp_project');
@@ -58,7 +57,7 @@ it('has the page of a new project ready, in the language that was chosen meanwhi
   const home = await app.view('home');
   await home.evaluate(() => localStorage.setItem('LANG_KEY', 'de'));
   const maker = await Maker.begin(app);
-  expect(idOf(maker)).toBe(id);
+  expect(maker.id).toBe(id);
   await maker.sees('Verbinden');
   await home.evaluate(() => localStorage.setItem('LANG_KEY', 'en-US'));
   await maker.keys('r');
@@ -97,7 +96,7 @@ it('shows the file of a second start in the page that waits', async () => {
   const before = new Set(app.projects().map(frame => frame.url()));
   App.spawn(dataFolder, ['--headless', join(dataFolder, 'plan.kvx')]);
   const maker = await Maker.of(app, before);
-  expect(idOf(maker)).toBe(id);
+  expect(maker.id).toBe(id);
   await maker.shows({ types: 'RECT' });
 });
 
@@ -106,7 +105,7 @@ it('opens a project all the same when the page that waits has crashed', async ()
   await app.crash(id);
   await waitFor(() => app.output.includes(`discard prepared view ${id}`), 'the crash');
   const maker = await Maker.begin(app);
-  expect(idOf(maker)).toBe(id);
+  expect(maker.id).toBe(id);
   await maker.keys('r');
   await maker.mouse.drag([300, 300], [500, 430]);
   await maker.shows({ types: 'RECT' });

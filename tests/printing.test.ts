@@ -177,7 +177,7 @@ it('obeys the list at once while its project’s page is busy or has crashed, an
   await pressInRow(bar, 0, 'Continue');
   await becomeSoon('PRINTING', 'CANCEL_PROCESS', 'WAIT_PRINT');
 
-  await app.crash(new URL(maker.project.url()).hostname.split('.')[0].slice(2));
+  await app.crash(maker.id);
   await pressInRow(bar, 0, 'Pause');
   await becomeSoon('PAUSED', 'CANCEL_PROCESS', 'WAIT_PRINT');
   await cancel(0);

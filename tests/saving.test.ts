@@ -163,9 +163,9 @@ describe.runIf(canMount)('On a drive of its own moods', () => {
     await maker.sees('Close the project anyway?');
     await app.look('closing waits');
     await maker.press('Close');
+    const { id } = maker;
     const url = maker.project.url();
     await waitFor(() => !app.frames().some(frame => frame.url() === url), 'the end of the tab');
-    const id = new URL(url).hostname.split('.')[0].slice(2);
     expect(await hasUnsavedCopy(app, id)).toBe(true);
     expect(await hasDrawingInCopy(app, id)).toBe(true);
     maker = await Maker.begin(app);

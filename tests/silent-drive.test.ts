@@ -87,8 +87,7 @@ describe.runIf(canMount)('While a laser burns', () => {
       expect(await timeToPause(maker, machine)).toBeLessThan(SOON);
       await maker.click('#home', bar);
       await drive.feel('well');
-      const id = new URL(maker.project.url()).hostname.split('.')[0].slice(2);
-      const isInFront = () => bar.evaluate(tab => document.getElementById(tab)?.ariaSelected === 'true', id);
+      const isInFront = () => bar.evaluate(tab => document.getElementById(tab)?.ariaSelected === 'true', maker.id);
       await waitFor(isInFront, 'the project');
       const isTold = () => home.evaluate(() => document.body.innerText.includes('does not answer yet'));
       await waitFor(async () => !(await isTold()), 'the end of the message');

@@ -71,7 +71,7 @@ const crashes: Record<string, (app: App) => unknown> = {
   },
   'the project’s page is loaded anew': now => now.projects()[0].evaluate(() => location.reload()),
   'the project’s page has crashed, also after a press on the mouse’s back button': async now => {
-    await now.crash(new URL(now.projects()[0].url()).hostname.split('.')[0].slice(2));
+    await now.crash(new Maker(now, now.projects()[0]).id);
     const crashPage = await now.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
     await new Maker(now, crashPage).click('button');
     await comesBack();
@@ -184,8 +184,7 @@ describe.runIf(canMount)('With drives that lie', () => {
   });
 
   it('keeps files whole, a machine in hand, and says what isn’t saved', { timeout: PATIENCE }, async () => {
-    const { project } = maker;
-    const id = new URL(project.url()).hostname.split('.')[0].slice(2);
+    const { project, id } = maker;
     const bar = await app!.view('common');
     const photo = (await drive.files()).get('photo.png');
     await inRandomRounds({ rounds: 3 }, async random => {
