@@ -40,7 +40,9 @@ const point = ([x, y]) =>
       cursor.style = `position:fixed;left:${left - 6}px;top:${top - 4}px;z-index:2147483647;pointer-events:none`;
       document.documentElement.append(cursor);
     },
-    ...[x, y, CURSOR],
+    x,
+    y,
+    CURSOR,
   );
 /** Shows what is there for some milliseconds. */
 const shoot = async delay => {
@@ -86,7 +88,8 @@ const choose = async (selector, text, delay = 900) => {
       const all = [...document.querySelectorAll(query)].filter(one => one.getClientRects().length > 0);
       all.findLast(one => !words || one.textContent.includes(words)).click();
     },
-    ...[selector, text],
+    selector,
+    text,
   );
   await pause(900);
   await shoot(delay);

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { omit } from 'lodash-es';
 import { drawWords, findSubject, makeRelief, sharpen, sketch, STYLES } from './ai-pictures';
 import { AiResources, COST } from './ai-resources';
 import type { Accounts } from './account';
@@ -207,7 +208,7 @@ export class AiTasks {
     const found = this.#tasks.filter(task => task.uid === uid && scenes.includes(task.scene));
     const size = Number(query.get('page_size')) || 10;
     const start = (Number(query.get('page_number') || 1) - 1) * size;
-    const list = found.slice(start, start + size).map(({ uid: _, paid: __, asked: ___, fails: ____, ...task }) => task);
+    const list = found.slice(start, start + size).map(task => omit(task, 'uid', 'paid', 'asked', 'fails'));
     return { totalCount: found.length, list };
   }
 
