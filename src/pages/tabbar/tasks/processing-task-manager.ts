@@ -7,39 +7,23 @@ import type { JobReport } from '@/protocol/machine-report';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { MAX_HISTORY_TASKS, type TaskRecord } from '@/protocol/tasks';
 import { JobFolders } from './job-folders';
+import { isAtWork, isEnded, isHeld } from './job-states';
+import { PrintQueue } from './print-queue';
 import { printRecords } from './print-records';
 
 const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
 const needUpdateStatus: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
-const HEATED = 2;
 
 export interface TaskLists {
   processingTasks: TaskRecord[];
   historyTasks: TaskRecord[];
 }
 
-const isAtWork = ({ currentStatus }: TaskRecord) => currentStatus === START_PROCESS || currentStatus === PAUSE_PROCESS;
-const isEnded = ({ currentStatus }: TaskRecord) => currentStatus === CANCEL_PROCESS || currentStatus === FINISH_PROCESS;
-/** A printed shirt still has to be heated. */
-const isPrintDone = ({ currentStatus, heatStatus }: TaskRecord) =>
-  currentStatus === CANCEL_PROCESS || (currentStatus === FINISH_PROCESS && heatStatus === HEATED);
-
-/** Whether a machine has it: a printer keeps what waits, too. */
-const isHeld = (task: TaskRecord) =>
-  isAtWork(task) || (task.isTjTask === true && !isEnded(task) && task.currentStatus !== DISCONNECT);
-
 /** In milliseconds, of a job that the host follows: used, or left when it is counted down. */
 const timeOf = ({ currentStatus: status = '', countTime, totalTime, pace, progress, worked }: TaskRecord): number =>
   1000 * (countTime ? totalTime - secondsDone({ status, progress, time: worked }, totalTime, pace) : worked);
 
 const timeNow = () => new Date().toISOString();
-
-/** A kept print whose printer hasn't spoken yet, and may be off or gone. */
-const interrupted = (print: TaskRecord): TaskRecord => ({
-  ...print,
-  currentStatus: DISCONNECT,
-  finishTime: print.finishTime ?? timeNow(),
-});
 
 /** The jobs of all tabs: those that machines work on, and those that are over. They outlive the tab that began them. */
 export class ProcessingTaskManager {
@@ -57,6 +41,13 @@ export class ProcessingTaskManager {
     isListed: id => Boolean(this.getTaskDetail(id)),
     history: () => this.historyTasks,
   });
+  private readonly prints = new PrintQueue({
+    processing: this.processingTasks,
+    history: this.historyTasks,
+    take: id => this.take(id),
+    archive: task => this.archive(task),
+    tell: () => this.tell(),
+  });
   private isReady = false;
   /** Settles when the kept list is there. */
   readonly ready = this.init();
@@ -66,21 +57,13 @@ export class ProcessingTaskManager {
     const known = new Set([...this.processingTasks, ...this.historyTasks].map(({ id }) => id));
     // What came while the list was being read is newer.
     for (const record of list.filter(({ id }) => !known.has(id))) {
-      if (record.isTjTask) this.takeUpPrint(record);
+      if (record.isTjTask) this.prints.takeUp(record);
       else if (record.currentStatus === DISCONNECT && record.manualSet === false) this.processingTasks.push(record);
       else this.historyTasks.push(record);
     }
     this.isReady = true;
     this.folders.cleanUp(list);
     this.tell();
-  }
-
-  /** The list has the latest print first, and the printer makes them in the order in which they came. */
-  private takeUpPrint(record: TaskRecord): void {
-    if (isPrintDone(record)) this.historyTasks.push(record);
-    else if (record.manualSet) this.historyTasks.push(interrupted(record));
-    else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(interrupted(record));
-    else this.processingTasks.push(interrupted(record));
   }
 
   private tell(): void {
@@ -127,7 +110,7 @@ export class ProcessingTaskManager {
   private hear(report: JobReport): void {
     // A machine that is held tells it once, also to a list that has only begun.
     if (!this.isReady) return void this.ready.then(() => this.hear(report));
-    if (report.prints) this.followPrinter(printRecords(report)).catch(logger.warn);
+    if (report.prints) this.prints.follow(printRecords(report)).catch(logger.warn);
     const { id, currentStatus, worked, progress } = report;
     const known = this.getTaskDetail(id) ?? this.waiting.get(id);
     // Prints have words of their own, also when their printer's package hands nothing over.
@@ -186,58 +169,8 @@ export class ProcessingTaskManager {
     this.tell();
   };
 
-  /** A job of the garment printer waits behind the others of its queue. */
-  readonly addTjTask = async (record: TaskRecord): Promise<void> => {
-    const list = await taskManager.readTaskList();
-    const last = this.processingTasks.findLastIndex(task => task.isTjTask && task.clientId === record.clientId);
-    this.processingTasks.splice(last + 1, 0, record);
-    taskManager.addTaskList([record, ...list]);
-    this.tell();
-    await taskManager.writeTaskList();
-  };
-
-  /** The printer has its whole queue in mind: what it says goes on is in progress, whatever has become of its row. */
-  private async followPrinter(queue: TaskRecord[]): Promise<void> {
-    queue.forEach((print, place) => {
-      if (print.currentStatus === DISCONNECT || isEnded(print)) return;
-      const index = this.historyTasks.findIndex(({ id }) => id === print.id);
-      if (index < 0) return;
-      const [task] = this.historyTasks.splice(index, 1);
-      const later = new Set(queue.slice(place + 1).map(({ id }) => id));
-      const next = this.processingTasks.findIndex(({ id }) => later.has(id));
-      const end = this.processingTasks.findLastIndex(({ isTjTask }) => isTjTask) + 1;
-      this.processingTasks.splice(next < 0 ? end : next, 0, task);
-    });
-    await this.updateTjTasks(queue);
-  }
-
-  readonly updateTjTasks = async (records: TaskRecord[]): Promise<void> => {
-    if (records.length === 0) return;
-    let list = [...(await taskManager.readTaskList())];
-    let hasNews = false;
-    for (const record of records) {
-      const index = list.findIndex(({ id }) => id === record.id);
-      if (index < 0) {
-        this.take(record.id);
-        continue;
-      }
-      const task = this.processingTasks.find(({ id }) => id === record.id);
-      if (task) {
-        merge(task, record);
-        if (isPrintDone(task)) {
-          this.take(task.id);
-          const dropped = this.archive(task);
-          if (dropped) list = list.filter(({ id }) => id !== dropped.id);
-        }
-      } else if (isEnded(record)) merge(this.historyTasks.find(({ id }) => id === record.id) ?? {}, record);
-      hasNews ||= list[index].currentStatus !== record.currentStatus;
-      list = list.map(entry => (entry.id === record.id ? merge({ ...entry }, record) : entry));
-    }
-    taskManager.addTaskList(list);
-    this.tell();
-    // Its time can wait.
-    if (hasNews) await taskManager.writeTaskList();
-  };
+  readonly addTjTask = (record: TaskRecord): Promise<void> => this.prints.add(record);
+  readonly updateTjTasks = (records: TaskRecord[]): Promise<void> => this.prints.update(records);
 
   readonly setCurrentTaskToHistory = async (id: string): Promise<void> => {
     const task = this.take(id);
