@@ -1,6 +1,6 @@
 import type { RectangleLike } from '@/geometry/rectangle';
 import { TextGlyphs } from '../model/text/text-glyphs';
-import { REFERENCE_EM } from '../model/text/text-metrics';
+import { REFERENCE_EM } from '../model/text/text-units';
 
 export interface GridShape {
   colNum: number;

@@ -6,7 +6,7 @@ import { PathElement } from '../path-element';
 import { getSvgPoints } from '../shapes/svg-lengths';
 import type { TextElement } from '../text/text-element';
 import { TextGlyphs } from '../text/text-glyphs';
-import { mmToPT } from '../text/text-metrics';
+import { mmToPT } from '../text/text-units';
 import { parseSVGTextElement } from './svg-text';
 import { parseTextLength } from './text-record';
 import {

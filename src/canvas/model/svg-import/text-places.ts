@@ -8,7 +8,7 @@ import type { GlyphSet } from '../text/glyph-set';
 import { formsOfLine } from '../text/letter-forms';
 import type { TextElement } from '../text/text-element';
 import { TextGlyphs } from '../text/text-glyphs';
-import { REFERENCE_EM, SPACING_UNIT } from '../text/text-metrics';
+import { REFERENCE_EM, SPACING_UNIT } from '../text/text-units';
 
 /** Letters that run to the left. */
 const LEFTWARD = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/;

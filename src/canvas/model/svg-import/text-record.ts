@@ -1,6 +1,6 @@
 import type { ElementRecord } from '../record';
 import { TextGlyphs, type FontAttributes } from '../text/text-glyphs';
-import { mmToPT } from '../text/text-metrics';
+import { mmToPT } from '../text/text-units';
 import { DEFAULT_TEXT_STYLE, type TextAlign, type TextStyle } from '../text/text-style';
 import { transformListToMatrix } from './svg-attributes';
 

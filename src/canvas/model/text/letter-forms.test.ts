@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { splitCharacters } from './characters';
 import { formsOfLine } from './letter-forms';
-import { measureLine } from './text-metrics';
+import { measureLine } from './line-metrics';
 
 const J = '\u200d';
 const arrange = (line: string) => {

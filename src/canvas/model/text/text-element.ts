@@ -20,7 +20,9 @@ import { type GlyphSet, isEmptyGlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
 import { LetterNodes } from './letter-nodes';
 import { TextGlyphs } from './text-glyphs';
-import { type CurveInfo, REFERENCE_EM, REFERENCE_FONT_SIZE, type TextMetrics } from './text-metrics';
+import type { CurveInfo } from './line-metrics';
+import type { TextMetrics } from './text-metrics';
+import { REFERENCE_EM, REFERENCE_FONT_SIZE } from './text-units';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE, type TextStyle } from './text-style';
 
 const FONT_KEYS = ['fontFamily', 'fontSubfamily', 'fontSource'] as const;

@@ -2,19 +2,9 @@ import { BUILT_IN_GLYPHS } from './built-in-glyphs';
 import { splitTextToLines } from './characters';
 import type { GlyphSet } from './glyph-set';
 import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
-import {
-  calcLineAdvWidth,
-  calSpaceByFontSize,
-  createMetric,
-  type CurveInfo,
-  measureLine,
-  measureLines,
-  measureTextWith,
-  mmToPT,
-  ptToMM,
-  REFERENCE_EM,
-  type TextMetrics,
-} from './text-metrics';
+import { createMetric, type CurveInfo, measureLine } from './line-metrics';
+import { calcLineAdvWidth, measureLines, measureTextWith, type TextMetrics } from './text-metrics';
+import { calSpaceByFontSize, mmToPT, ptToMM, REFERENCE_EM } from './text-units';
 import {
   bendGlyphs,
   calcCurveAnchorX,

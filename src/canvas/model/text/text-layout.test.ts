@@ -4,7 +4,8 @@ import { BUILT_IN_GLYPHS } from './built-in-glyphs';
 import { splitCharacters, splitTextToLines } from './characters';
 import type { GlyphSet } from './glyph-set';
 import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
-import { measureTextWith, mmToPT, ptToMM } from './text-metrics';
+import { measureTextWith } from './text-metrics';
+import { mmToPT, ptToMM } from './text-units';
 import { updateGlyphPositions, updateTextCurveEffect } from './text-placement';
 import {
   adaptQText,

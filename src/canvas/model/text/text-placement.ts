@@ -5,7 +5,8 @@ import { alignOffset } from '@/geometry/sizes';
 import type { GlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
 import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
-import { calSpaceByFontSize, type CurveInfo, placeOnArc, REFERENCE_FONT_SIZE, SPACING_UNIT } from './text-metrics';
+import { type CurveInfo, placeOnArc } from './line-metrics';
+import { calSpaceByFontSize, REFERENCE_FONT_SIZE, SPACING_UNIT } from './text-units';
 import type { TextStyle } from './text-style';
 
 /** What the layout needs of the nodes that show the glyphs. */

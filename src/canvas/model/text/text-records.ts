@@ -4,7 +4,7 @@ import { clonePickDisplayStyle } from '../display-style';
 import { pickInheritableAttributes } from '../inherited-attributes';
 import type { ElementRecord } from '../record';
 import { splitTextToLines } from './characters';
-import { mmToPT, REFERENCE_FONT_SIZE } from './text-metrics';
+import { mmToPT, REFERENCE_FONT_SIZE } from './text-units';
 
 /** A stored element; only the fields that are read here are named. */
 export interface StoredRecord {

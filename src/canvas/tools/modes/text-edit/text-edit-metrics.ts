@@ -3,7 +3,8 @@ import { distanceToPolygonEdges } from '@/geometry/bezier';
 import type { PointLike } from '@/geometry/point';
 import type { TextElement } from '../../../model/text/text-element';
 import { TextGlyphs } from '../../../model/text/text-glyphs';
-import type { CharMetric, LineMetric, TextMetrics } from '../../../model/text/text-metrics';
+import type { CharMetric, LineMetric } from '../../../model/text/line-metrics';
+import type { TextMetrics } from '../../../model/text/text-metrics';
 
 export interface GlyphHit {
   /** The caret position at the side of the character that was hit. */
