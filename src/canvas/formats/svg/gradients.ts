@@ -1,7 +1,7 @@
 import type { RectangleLike } from '@/geometry/rectangle';
 import { GradientType } from '../../enums';
 import type { GradientRecord } from '../../model/record';
-import { toStopNode } from '../../model/svg-export';
+import { toStopNode } from '../../model/svg-paint-values';
 import type { SvgNode } from '../../model/svg-hooks';
 
 const matrixPart = ({ matrix }: GradientRecord) => (matrix ? `matrix(${matrix.join()})` : '');

@@ -4,7 +4,8 @@ import { isGradientPaint, POINT_TO_MM } from '../../model/display-style';
 import type { CanvasElement } from '../../model/element';
 import { isLine } from '../../model/path-shape';
 import type { PaintRecord } from '../../model/record';
-import { getPaintValue, strokeDisplayOf, SVG_PRESENTATION_DEFAULTS, type SvgAttributes } from '../../model/svg-export';
+import { strokeDisplayOf } from '../../model/svg-export';
+import { getPaintValue, SVG_PRESENTATION_DEFAULTS, type SvgAttributes } from '../../model/svg-paint-values';
 import type { SvgDataOptions, SvgNode } from '../../model/svg-hooks';
 import { writeGradient } from './gradients';
 
@@ -43,34 +44,34 @@ function getPrintStyle(element: CanvasElement, options: SvgDataOptions): SvgAttr
     );
 
   const isStroked = element.isStrokeStyleVisible();
-  const width = (stroke?.width ?? 1) * POINT_TO_MM;
   const attributes: SvgAttributes = {
     fill: fill && element.isFillStyleVisible() ? paint(fill, 'fill') : 'none',
     // The stops of a gradient have their own: on the canvas, too, nothing else counts.
     'fill-opacity': isGradientPaint(fill) ? undefined : fill?.alpha,
     stroke: stroke && isStroked ? paint(stroke, 'stroke') : 'none',
     'stroke-opacity': isGradientPaint(stroke) ? undefined : stroke?.alpha,
-    'stroke-width': width,
+    'stroke-width': (stroke?.width ?? 1) * POINT_TO_MM,
     'stroke-linecap': stroke?.cap,
     'stroke-linejoin': stroke?.join,
     'stroke-miterlimit': stroke?.miterLimit,
   };
-  const alignment = stroke?.alignment;
-  if (isStroked && alignment !== undefined && alignment !== 0.5) {
-    attributes['data-stroke-width'] = stroke?.width ?? 1;
-    attributes['data-stroke-alignment'] = alignment;
-    // A line has no side: its stroke lies on it, as on the canvas.
-    if (options.pathForStrokeMask && !isLine(options.pathForStrokeMask)) {
-      const mask = writeStrokeMask(element, options.pathForStrokeMask, width * (stroke?.miterLimit ?? 4), alignment);
-      definitions.push(mask);
-      attributes['stroke-width'] = width * 2;
-      attributes.mask = `url(#${mask.attrs.id})`;
-    }
-  }
+  if (isStroked) Object.assign(attributes, alignStroke(element, options.pathForStrokeMask, definitions));
   for (const [name, value] of Object.entries(SVG_PRESENTATION_DEFAULTS)) {
     if (attributes[name] === value || attributes[name] === undefined) delete attributes[name];
   }
   return attributes;
+}
+
+/** What a stroke beside the outline has besides; `d` is the path that it is drawn along. */
+function alignStroke(element: CanvasElement, d: string | undefined, definitions: SvgNode[]): SvgAttributes {
+  const { width = 1, miterLimit = 4, alignment = 0.5 } = element.displayStyle?.stroke ?? {};
+  if (alignment === 0.5) return {};
+  const attributes: SvgAttributes = { 'data-stroke-width': width, 'data-stroke-alignment': alignment };
+  // A line has no side: its stroke lies on it, as on the canvas.
+  if (!d || isLine(d)) return attributes;
+  const mask = writeStrokeMask(element, d, width * POINT_TO_MM * miterLimit, alignment);
+  definitions.push(mask);
+  return { ...attributes, 'stroke-width': 2 * width * POINT_TO_MM, mask: `url(#${mask.attrs.id})` };
 }
 
 /** A stroke beside the outline is drawn on it at twice its width; the mask hides the half that must not show. */

@@ -1,7 +1,7 @@
 import type { RectangleLike } from '@/geometry/rectangle';
 import type { SceneElement } from '../../contracts';
 import { loadSvgAsImage } from '../../model/images';
-import { addTransform, parseSvgTransform } from '../../model/svg-export';
+import { addTransform, parseSvgTransform } from '../../model/svg-transform';
 import type { SvgNode } from '../../model/svg-hooks';
 import type { BitmapShots } from './bitmap-shots';
 import { writeSvgDocument } from './document';

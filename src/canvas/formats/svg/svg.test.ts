@@ -4,7 +4,7 @@ import { GradientType, PaintType } from '../../enums';
 import { createDisplayByType, registerElementKind } from '../../model/kinds';
 import { PathElement } from '../../model/path-element';
 import { CircleElement, PenElement, RectElement } from '../../model/shapes';
-import { addTransform, parseSvgTransform } from '../../model/svg-export';
+import { addTransform, parseSvgTransform } from '../../model/svg-transform';
 import type { SvgNode } from '../../model/svg-hooks';
 import type { QCanvas } from '../../q-canvas/q-canvas';
 import { SceneNode } from '../../scene';
