@@ -1,3 +1,4 @@
+import { Bounds } from '@/geometry/bounds';
 import { CurveSettings, graphicsCurveSettings } from '@/geometry/curve-settings';
 import type { Matrix } from '@/geometry/matrix';
 import type { PathData } from '@/geometry/path-data';
@@ -19,16 +20,8 @@ class FlatContour {
     const chunks = Math.max(1, Math.ceil((points.length / 2 - 1) / CHUNK));
     this.#boxes = new Float64Array(chunks * 4);
     for (let chunk = 0; chunk < chunks; chunk++) {
-      let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
-      const last = Math.min(points.length / 2 - 1, (chunk + 1) * CHUNK);
-      for (let i = chunk * CHUNK; i <= last; i++) {
-        const x = points[i * 2];
-        const y = points[i * 2 + 1];
-        if (x < minX) minX = x;
-        if (x > maxX) maxX = x;
-        if (y < minY) minY = y;
-        if (y > maxY) maxY = y;
-      }
+      const start = chunk * CHUNK * 2;
+      const { minX, minY, maxX, maxY } = new Bounds().addPoints(points.slice(start, start + CHUNK * 2 + 2));
       this.#boxes.set([minX, minY, maxX, maxY], chunk * 4);
     }
   }
@@ -52,42 +45,53 @@ class FlatContour {
   }
 }
 
-interface Outline {
+/** All that an outline depends on. */
+interface Origin {
+  /** The first one, of a plain shape. */
   shape: ShapePath | undefined;
+  /** Rises with each change of a shape. */
   version: number;
   matrix: Matrix;
   scale: number;
   quality: number;
+}
+
+interface Outline {
+  origin: Origin;
   path: PathData;
   contours?: FlatContour[];
 }
 
+const isSame = (one: Origin, other: Origin) =>
+  one.shape === other.shape &&
+  one.version === other.version &&
+  one.scale === other.scale &&
+  one.quality === other.quality &&
+  one.matrix.equals(other.matrix, 1e-9);
+
 const outlines = new WeakMap<CanvasElement, Outline>();
+
+function originOf(element: CanvasElement, container: SceneNode): Origin {
+  const data = element instanceof GraphicsNode && !element.children.length ? element.graphicsData : [];
+  return {
+    shape: data[0]?.shape,
+    version: data.reduce((sum, { shape }) => sum + shape.version, data.length),
+    matrix: getMatrixWithin(element, container),
+    scale: Math.abs(container.scale.x) || 1,
+    quality: graphicsCurveSettings.minSegments,
+  };
+}
 
 /**
  * The outline of an element in the container's coordinates. The pointer asks for the same ones many times a second, so
  * those of plain shapes are kept until shape, place or zoom change.
  */
 function outlineOf(element: CanvasElement, container: SceneNode): Outline {
-  const matrix = getMatrixWithin(element, container);
-  const scale = Math.abs(container.scale.x) || 1;
-  const quality = graphicsCurveSettings.minSegments;
-  const data = element instanceof GraphicsNode && !element.children.length ? element.graphicsData : [];
-  const shape = data[0]?.shape;
-  const version = data.reduce((sum, entry) => sum + entry.shape.version, data.length);
+  const origin = originOf(element, container);
   const kept = outlines.get(element);
-  if (
-    shape &&
-    kept?.shape === shape &&
-    kept.version === version &&
-    kept.scale === scale &&
-    kept.quality === quality &&
-    kept.matrix.equals(matrix, 1e-9)
-  )
-    return kept;
-  const path = element.toPathData({ withMask: true }).clone().transform(matrix);
-  const outline: Outline = { shape, version, matrix, scale, quality, path };
-  if (shape) outlines.set(element, outline);
+  if (origin.shape && kept && isSame(kept.origin, origin)) return kept;
+  const outline: Outline = { origin, path: element.toPathData({ withMask: true }).clone().transform(origin.matrix) };
+  if (origin.shape) outlines.set(element, outline);
   return outline;
 }
 
@@ -100,7 +104,7 @@ export function getPathWithin(element: CanvasElement, container: SceneNode): Pat
 export function getFlatContours(element: CanvasElement, container: SceneNode): FlatContour[] {
   const outline = outlineOf(element, container);
   if (!outline.contours) {
-    const settings = new CurveSettings({ scale: outline.scale / 10 });
+    const settings = new CurveSettings({ scale: outline.origin.scale / 10 });
     outline.contours = [...outline.path.iterateContoursAsPathData()].map(
       contour => new FlatContour(contour.getPoints(settings)),
     );

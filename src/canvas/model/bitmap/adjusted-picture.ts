@@ -4,9 +4,9 @@ import { deepCopy, isPlainRecord, mergeDeep } from '../deep-copy';
 import { ElementOf, type ElementRecord } from '../element';
 import { getImageSize, imageToDataURL, limitImage } from '../images';
 import { getTextureResourceScale } from '../masked-picture';
-import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
+import { imageToSurface, pixelsToSurface } from '../surface';
 import { Adjusting } from './adjusting';
-import { createPicture, isHeavy, toBitmap, type LoadedPicture } from './decoding';
+import { createPicture, isHeavy, type LoadedPicture } from './decoding';
 import { applySteps, type EffectStep } from './kernels';
 import { findResult } from './latest-results';
 import { SMALL_PICTURE } from './picture-tasks';
@@ -20,19 +20,12 @@ import {
   splitEffects,
   type UpdateType,
 } from './process-attributes';
+import { readPixels, SmallCopy } from './small-copy';
 
 type TriedEffects = Pick<ProcessAttributes, 'filterList' | 'filterAttrsMap'>;
 
 function encode(source: LoadedPicture, format: string): string {
   return imageToDataURL(source instanceof ImageBitmap ? imageToSurface(source) : source, { format });
-}
-
-function readPixels(source: LoadedPicture): ImageData {
-  const { width, height } = getImageSize(source);
-  if (!width || !height) return new ImageData(1, 1);
-  const context = createSurface(width, height).getContext('2d', { willReadFrequently: true })!;
-  context.drawImage(source, 0, 0);
-  return context.getImageData(0, 0, width, height);
 }
 
 /**
@@ -65,8 +58,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
   /** As loaded, before any adjustment. */
   protected source: LoadedPicture | null = null;
   #originPixels: ImageData | null = null;
-  #hitPixels: ImageData | null = null;
-  #readingHits = false;
+  #smallCopy: SmallCopy | null = null;
   /** What `source` was loaded from. */
   protected originText: string | undefined;
   protected format = '';
@@ -102,7 +94,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
   /** Takes a picture that is ready; too large a one is kept smaller. */
   setupTexture(source: LoadedPicture, size: Size = getImageSize(source)): void {
     this.source = limitImage(source);
-    this.#originPixels = this.#hitPixels = null;
+    this.#originPixels = this.#smallCopy = null;
     this.setPicture(this.source, size);
     this.graphicsUpdateId++;
   }
@@ -124,7 +116,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
   /** Reads the loaded pixels anew. */
   updateOriginTexture(): void {
     if (!this.source) return;
-    this.#originPixels = this.#hitPixels = null;
+    this.#originPixels = this.#smallCopy = null;
     this.graphicsUpdateId++;
     this.pictureChanged();
   }
@@ -165,25 +157,12 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
 
   /** Pixels whose opacity tells where something can be seen; nothing until they are known. */
   protected getHitPixels(): ImageData | null {
-    const source = this.source;
+    const { source } = this;
     if (!source) return null;
     const { width, height } = getImageSize(source);
     if (width * height <= SMALL_PICTURE) return this.originTextureData;
-    if (!this.#hitPixels && !this.#readingHits) {
-      this.#readingHits = true;
-      void this.#readHitPixels(source, Math.sqrt(SMALL_PICTURE / (width * height)));
-    }
-    return this.#hitPixels;
-  }
-
-  /** Reading all pixels of a large picture would hold up the pointer: a smaller copy tells as well where it is empty. */
-  async #readHitPixels(source: LoadedPicture, scale: number): Promise<void> {
-    const { width, height } = getImageSize(source);
-    const size = { resizeWidth: Math.ceil(width * scale), resizeHeight: Math.ceil(height * scale) };
-    const bitmap = await toBitmap(source, size).catch(() => null);
-    if (bitmap && source === this.source) this.#hitPixels = readPixels(bitmap);
-    bitmap?.close();
-    this.#readingHits = false;
+    if (!this.#smallCopy || this.#smallCopy.hasFailed) this.#smallCopy = new SmallCopy(source);
+    return this.#smallCopy.pixels;
   }
 
   // ---- adjustments and effects
@@ -269,6 +248,6 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
     const { picture } = this;
     super.destroy(options);
     picture?.destroy();
-    this.source = this.#originPixels = this.#hitPixels = null;
+    this.source = this.#originPixels = this.#smallCopy = null;
   }
 }

@@ -38,6 +38,18 @@ function dotGrid(
   const phi = theta + Math.PI / 2;
   const offsets = neighbourhoodOffsets(step);
   const inkAt = (pixel: number) => inkOf(data[pixel * 4], data[pixel * 4 + 1], data[pixel * 4 + 2]);
+  /** Of the pixel and those around it, on average. */
+  const inkAround = (column: number, row: number) => {
+    const pixel = row * width + column;
+    let sum = inkAt(pixel);
+    let count = 1;
+    for (const [dx, dy] of offsets) {
+      if (!isInside(column + dx, row + dy, width, height)) continue;
+      sum += inkAt(pixel + dy * width + dx);
+      count++;
+    }
+    return sum / count;
+  };
   const dots: Dot[] = [];
   for (let s = -reach; s < reach; s += step) {
     const baseX = width / 2 - Math.sin(theta) * s;
@@ -48,16 +60,8 @@ function dotGrid(
       const column = Math.floor(x);
       const row = Math.floor(y);
       if (!isInside(column, row, width, height)) continue;
-      const pixel = row * width + column;
-      let sum = inkAt(pixel);
-      let count = 1;
-      for (const [dx, dy] of offsets) {
-        if (!isInside(column + dx, row + dy, width, height)) continue;
-        sum += inkAt(pixel + dy * width + dx);
-        count++;
-      }
-      const visible = data[pixel * 4 + 3] ? 1 : 0;
-      dots.push({ x, y, radius: Math.cbrt(sum / count) * largest * visible });
+      const isSeen = data[(row * width + column) * 4 + 3] > 0;
+      dots.push({ x, y, radius: isSeen ? Math.cbrt(inkAround(column, row)) * largest : 0 });
     }
   }
   return dots;
