@@ -62,6 +62,8 @@ export class CanvasChanges {
   }
 
   #addRemoved(canvasId: string, ids: Iterable<string>): void {
-    this.#removed.set(canvasId, new Set([...(this.#removed.get(canvasId) ?? []), ...ids]));
+    const removed = this.#removed.get(canvasId) ?? new Set<string>();
+    for (const id of ids) removed.add(id);
+    this.#removed.set(canvasId, removed);
   }
 }
