@@ -17,7 +17,9 @@ export async function pathOfChosen(
   isFolder: boolean,
 ): Promise<string> {
   const file = `shell.chosenFiles[${index}]`;
-  const path = (await pathOf(connection, session, file)) ?? '';
+  const path = await pathOf(connection, session, file);
+  // An empty one would stand for the folder in which we run.
+  if (!path) throw new Error('The chosen file has no path any more.');
   if (!isFolder) return path;
   // Each with its way from there.
   const way = await connection.send('Runtime.evaluate', { expression: `${file}.webkitRelativePath` }, session);
