@@ -72,25 +72,25 @@ const portRequests = ({ serial, speakers }: MachineConnections): ChannelHandlers
   },
 });
 
-const networkRequests = ({ network, speakers }: MachineConnections): ChannelHandlers => ({
-  [DeviceChannel.NET_LIST]: (context, request) => network.list(request, context),
+const networkRequests = ({ netManager, speakers }: MachineConnections): ChannelHandlers => ({
+  [DeviceChannel.NET_LIST]: (context, request) => netManager.list(request, context),
   [DeviceChannel.NET_OPEN]: (context, { connectIdentity, useSocket, newHeartBeat, clientId }) => {
     if (!isIP(connectIdentity)) throw new Error(`"${connectIdentity}" is no address.`);
     speakers.hear(connectIdentity, context);
-    return network.setup(connectIdentity, useSocket, newHeartBeat, clientId);
+    return netManager.setup(connectIdentity, useSocket, newHeartBeat, clientId);
   },
-  [DeviceChannel.GET_INFO_BY_IP]: (_, ip) => (isIP(ip) ? network.getInfoByIp(ip) : undefined),
+  [DeviceChannel.GET_INFO_BY_IP]: (_, ip) => (isIP(ip) ? netManager.getInfoByIp(ip) : undefined),
   [DeviceChannel.SOCKET_EXEC_CMD]: (context, { data }) => {
     const { ip, cmd = '', args, options, protocol } = data;
     speakers.hear(ip, context);
-    const session = network.getById(ip);
+    const session = netManager.getById(ip);
     // What stands in quotes may be a password.
     const shown = String(args).replace(/"[^"]*"/g, '"***"');
     if (!session) throw new Error(`=> ip: ${ip}, cmd: ${cmd}, args: ${shown}`);
     return session.execCmd({ cmd, args, protocol, ...options });
   },
-  [DeviceChannel.USB_LIST]: context => network.getUsbList(context),
-  [DeviceChannel.ETH_LIST]: () => network.getEthList(),
+  [DeviceChannel.USB_LIST]: context => netManager.getUsbList(context),
+  [DeviceChannel.ETH_LIST]: () => netManager.getEthList(),
 });
 
 const steeringRequests = ({ steering, speakers }: MachineConnections): ChannelHandlers => ({

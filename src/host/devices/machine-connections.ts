@@ -25,7 +25,7 @@ export class MachineConnections implements SteeringPorts {
   readonly steering = new Steering(this);
   readonly speakers = new Speakers();
   readonly serial: SerialDeviceManager;
-  readonly network: NetworkDeviceManager;
+  readonly netManager: NetworkDeviceManager;
   readonly discovery: DiscoveryRequests;
   private readonly views: MachineViews;
   private readonly atWork = new MachinesAtWork<LeftMachine>();
@@ -45,19 +45,19 @@ export class MachineConnections implements SteeringPorts {
       path => this.steering.hasJob(path),
       this.findLeftAtCables(),
     );
-    this.network = new NetworkDeviceManager(this.views);
+    this.netManager = new NetworkDeviceManager(this.views);
     this.discovery = new DiscoveryRequests(this.serial);
   }
 
   get open(): Connection[] {
-    return [...this.serial.items, ...this.network.items];
+    return [...this.serial.items, ...this.netManager.items];
   }
 
   // ---- what the steering needs
 
   async ask(id: string, cmd: string, { protocol }: MachineOrders, timeout: number, args?: string): Promise<unknown> {
     if (!isIP(id)) return this.serial.getData(id, cmd, args, timeout, protocol);
-    const session = this.network.getById(id);
+    const session = this.netManager.getById(id);
     if (!session) throw new Error(`The machine at ${id} is not connected.`);
     return session.execCmd({ cmd, args, type: 'get', timeout, protocol });
   }
@@ -68,7 +68,7 @@ export class MachineConnections implements SteeringPorts {
 
   async reopen(id: string, machine?: string): Promise<boolean> {
     if (!isIP(id)) return this.reopenPort(id);
-    if (await this.network.reopen(id, machine)) return true;
+    if (await this.netManager.reopen(id, machine)) return true;
     throw new Error(`No machine answers at ${id}.`);
   }
 
@@ -89,7 +89,7 @@ export class MachineConnections implements SteeringPorts {
     // Nobody looks for it any more, but it goes on there.
     if (!machine && this.serial.isLeftAtWork(id)) return;
     const { productData } = this.serial.getById(id) ?? {};
-    this.atWork.note(id, machine && { ...machine, way: this.network.ways.get(id), productData });
+    this.atWork.note(id, machine && { ...machine, way: this.netManager.ways.get(id), productData });
   }
 
   // ---- machines that have gone on since the last run
@@ -106,7 +106,7 @@ export class MachineConnections implements SteeringPorts {
     await this.serial.findLeftAtWork().catch((error: unknown) => console.error('=> serial ports', error));
     // One that is left alone at its cable may be in the network as well, where it can be looked for.
     for (const [id, { way, ...machine }] of sortBy(this.atWork.all, ([id]) => this.serial.isLeftAtWork(id))) {
-      if (way) this.network.ways.set(id, way);
+      if (way) this.netManager.ways.set(id, way);
       this.steering.recall(id, machine);
       if (this.serial.isLeftAtWork(id)) this.steering.giveUp(id);
     }
@@ -120,7 +120,7 @@ export class MachineConnections implements SteeringPorts {
   }
 
   private close(id: string): Promise<void> {
-    return isIP(id) ? this.network.closeById(id) : this.serial.closeById(id);
+    return isIP(id) ? this.netManager.closeById(id) : this.serial.closeById(id);
   }
 
   /** Other programs may want the port. A machine at work stays connected, so that it can be stopped. */
@@ -142,7 +142,7 @@ export class MachineConnections implements SteeringPorts {
 
   async dispose(): Promise<void> {
     this.discovery.stop();
-    this.network.dispose();
+    this.netManager.dispose();
     await this.serial.dispose();
     this.steering.giveUp();
   }

@@ -8,12 +8,12 @@ export type CommonExtent = 'min' | 'max';
 export type MessageExtent = 'min' | 'size' | 'max';
 
 export class TabBarPlace {
-  extent: CommonExtent = 'min';
+  toggleType: CommonExtent = 'min';
   /** Hangs below the strip. */
   tip: Bounds | undefined;
 
   give(view: PageView): void {
-    const hasAll = this.extent === 'max';
+    const hasAll = this.toggleType === 'max';
     const tip = hasAll ? undefined : this.tip;
     view.shape = tip ? stripWith(tip) : '';
     if (tip) view.setBounds('common_tip', { height: tip.y + tip.height });
@@ -22,14 +22,14 @@ export class TabBarPlace {
 }
 
 export class MessagePlace {
-  extent: MessageExtent = 'min';
-  cards: Partial<Bounds> = {};
+  toggleMessageType: MessageExtent = 'min';
+  messageViewSize: Partial<Bounds> = {};
 
   give(view: PageView, windowSize: Size): void {
-    const hasCards = this.extent === 'size';
+    const hasCards = this.toggleMessageType === 'size';
     // Cards hang below the tab bar, whose buttons can still be pressed.
     view.shape = hasCards ? `inset(${BAR_HEIGHT}px 0 0)` : '';
-    if (hasCards) view.setBounds('cards', placeCards(windowSize, this.cards.height));
-    else view.setBounds(this.extent === 'max' ? 'message_max' : 'message');
+    if (hasCards) view.setBounds('cards', placeCards(windowSize, this.messageViewSize.height));
+    else view.setBounds(this.toggleMessageType === 'max' ? 'message_max' : 'message');
   }
 }

@@ -117,7 +117,7 @@ export class ViewManager implements ViewHost {
       // It knows no more of the view that it wanted next.
       this.prepared.discard();
       // Without its dialogs it would cover the window for nothing.
-      if (this.tabBarPlace.extent === 'max') this.toggleCommonView('min');
+      if (this.tabBarPlace.toggleType === 'max') this.toggleCommonView('min');
       this.showTip();
       // What ends both it and a project, such as a lack of memory, leaves nobody to hear of the other's end.
       for (const one of this.views.values()) if (one.shows(PAGES.crash)) view.tell('BrowserViewGone', { id: one.id });
@@ -137,7 +137,7 @@ export class ViewManager implements ViewHost {
   createMessageView(after?: Promise<unknown>): PageView {
     if (this.messageView) return this.messageView;
     const view = this.createPageView({ id: 'message', name: 'message', url: PAGES.message, layer: 'messages', after });
-    view.onRestart = () => this.messagePlace.extent !== 'min' && this.toggleMessageView('min');
+    view.onRestart = () => this.messagePlace.toggleMessageType !== 'min' && this.toggleMessageView('min');
     return view;
   }
 
@@ -214,8 +214,8 @@ export class ViewManager implements ViewHost {
   }
 
   toggleCommonView(extent: CommonExtent): void {
-    const isChange = extent !== this.tabBarPlace.extent;
-    this.tabBarPlace.extent = extent;
+    const isChange = extent !== this.tabBarPlace.toggleType;
+    this.tabBarPlace.toggleType = extent;
     this.commonView?.raise(extent === 'max' ? 'dialogs' : 'strip');
     this.placeCommonView();
     if (!isChange) return;
@@ -235,8 +235,8 @@ export class ViewManager implements ViewHost {
   }
 
   toggleMessageView(extent: MessageExtent, cards?: Partial<Bounds>): void {
-    this.messagePlace.extent = extent;
-    if (cards) this.messagePlace.cards = cards;
+    this.messagePlace.toggleMessageType = extent;
+    if (cards) this.messagePlace.messageViewSize = cards;
     this.placeMessageView();
   }
 
