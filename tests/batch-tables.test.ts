@@ -9,6 +9,8 @@ import { addVariables, importArchive, readTable } from './helpers/batch-wizard';
 import { Maker } from './helpers/maker';
 import { sheet, zip, type Packed } from './helpers/pack';
 import { inRandomRounds, limitOf, type Random } from './helpers/random';
+import { beginSeries, countOutlines, goToCanvas, newPower, setPowers, TEXTS } from './helpers/series';
+import { makeTable, writeAsPeopleDo, writeText } from './helpers/tables';
 
 /** Random designs and tables, filled by somebody in haste, and the pieces read back against the table. */
 
@@ -98,44 +100,6 @@ async function change(design: Design, random: Random): Promise<void> {
 
 // ---- tables
 
-const WORDS = [
-  'Müller',
-  'José',
-  '007',
-  '1,5',
-  'a; b',
-  'say "hi"',
-  '5" pipe',
-  '=1+1',
-  'Иван',
-  '小明',
-  'Zoë & Co.',
-  '<b>',
-];
-
-/** A row has a text at least: without any it's no row. */
-const makeTable = ({ texts, pictures }: Design, random: Random): string[][] =>
-  Array.from({ length: 1 + random.below(8) }, () => [
-    ...texts.map((_, i) =>
-      i && random.chance(0.2) ? '' : random.pick(WORDS) + random.pick(['', ` ${random.below(99)}`]),
-    ),
-    ...pictures.map(() => (random.chance(0.2) ? '' : `photo ${random.below(photos.length)}`)),
-  ]);
-
-function writeText(rows: readonly string[][], random: Random): Buffer {
-  const separator = random.pick([',', ';', '\t']);
-  const write = (cell: string) =>
-    random.chance(0.3) || /["\n]/.test(cell) || cell.includes(separator) ? `"${cell.replaceAll('"', '""')}"` : cell;
-  return Buffer.from(rows.map(row => row.map(write).join(separator)).join(random.pick(['\n', '\r\n'])));
-}
-
-/** With notes beside it, heads on each page, and blanks that fill a column. */
-function writeAsPeopleDo(heads: string[], rows: readonly string[][], random: Random): string[][] {
-  const notes = [[...heads.map(() => ''), 'as of May'], ...(heads.length > 1 ? [heads] : [])];
-  const fill = (cell: string) => cell && cell + random.pick(['', '', '   ']);
-  return [heads, ...rows.flatMap(row => [...(random.chance(0.2) ? [random.pick(notes)] : []), row.map(fill)])];
-}
-
 async function pack(design: Design, rows: readonly string[][], random: Random): Promise<string> {
   const table = writeAsPeopleDo(namesOf(design), rows, random);
   const files: Packed = random.chance() ? { 'table.xlsx': sheet(table) } : { 'table.csv': writeText(table, random) };
@@ -217,7 +181,8 @@ it(
       await pressMain(random);
       const startsWith = async (text: string) => (await stepNow()) === '2' && (await readTable(maker))[0]?.[0] === text;
       await waitFor(() => startsWith(design.texts[0]), 'the template’s row');
-      const rows = makeTable(design, random);
+      const columns = { texts: design.texts.length, pictures: design.pictures.length, photos: photos.length };
+      const rows = makeTable(columns, random);
       await importArchive(maker, await pack(design, rows, random));
       await waitFor(() => startsWith(rows[0][0]), 'the table');
       await pressMain(random);
@@ -238,111 +203,6 @@ it(
 
 // ---- each row a job of its own
 
-/** An outline each, so that whoever looks at a piece can count them. */
-const LETTER = 'I';
-const TEXTS = ['name', 'firm'];
-const ELEMENTS = ['card', ...TEXTS];
-
-/** How many letters the texts of each row have, and how strongly each element burns. */
-interface Series {
-  rows: number[][];
-  powers: number[];
-}
-
-/** How many outlines the machine has burnt at each power. */
-function countOutlines(): Record<number, number> {
-  const count: Record<number, number> = {};
-  let end = [NaN, NaN, 0];
-  for (const { fromX, fromY, x, y, power } of machine.head.record.burns()) {
-    if (power !== end[2] || Math.hypot(fromX - end[0], fromY - end[1]) > 0.01)
-      count[power / 10] = (count[power / 10] ?? 0) + 1;
-    end = [x, y, power];
-  }
-  return count;
-}
-
-const newPower = (random: Random, powers: readonly number[]) => {
-  for (;;) {
-    const power = 10 + random.below(80);
-    if (!powers.includes(power)) return power;
-  }
-};
-
-/** The design and its table on the first canvas; the second one has something else. */
-async function beginSeries(random: Random): Promise<Series> {
-  const rows = Array.from({ length: 2 + random.below(4) }, () => TEXTS.map(() => 1 + random.below(7)));
-  const powers = ELEMENTS.reduce<number[]>(known => [...known, newPower(random, known)], []);
-  await maker.project.evaluate(
-    async (texts, letter, [card, ...ids]) => {
-      const { fontManager, ext } = globalThis as any;
-      const { canvas } = QCanvasManager;
-      canvas.removeElements('all', true);
-      const look = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
-      const records = [
-        { ...look, id: card, type: 'RECT', x: 50, y: 10, width: 90, height: 60 },
-        ...ids.map((id, i) => ({
-          ...look,
-          id,
-          type: 'TEXT',
-          text: letter,
-          x: 95,
-          y: 20 + 25 * i,
-          style: { fontSize: 30 },
-        })),
-      ];
-      await fontManager.preloadFontAndGlyphsForObjs(records);
-      canvas.importDisplayJSON(records as never);
-      canvas.clearSelected();
-      const { batchTemplateData: data } = ext.contexts.appContext.batchTemplateService;
-      data.removeVars(ids);
-      const attr = { fitType: 'autoWidth', align: 'center' };
-      for (const id of ids) data.addVar({ id, type: 'TEXT', name: id, attr, sourceData: { text: letter } });
-      const cell = (id: string, count: number) => ({
-        id: crypto.randomUUID(),
-        varID: id,
-        name: id,
-        type: 'TEXT',
-        value: letter.repeat(count),
-      });
-      const row = (counts: number[], order: number) =>
-        [crypto.randomUUID(), { order, data: counts.map((count, i) => cell(ids[i], count)) }] as const;
-      data.recordTable(new Map(texts.map(row)));
-      data.saveLastTableData();
-    },
-    rows,
-    LETTER,
-    ELEMENTS,
-  );
-  await setPowers(powers);
-  // The small window reads the table when its canvas comes.
-  await goToCanvas(1);
-  await goToCanvas(0);
-  return { rows, powers };
-}
-
-/** As the panel does it. */
-const setPowers = (powers: readonly number[]) =>
-  maker.project.evaluate(
-    (ids, values) => {
-      const { dataSource } = ext;
-      for (const [i, id] of ids.entries()) {
-        const element = { id, type: i ? 'TEXT' : 'RECT', isFill: false, processingType: 'VECTOR_ENGRAVING' };
-        const record =
-          dataSource.getProcessingData()[id] ?? dataSource.setDefaultDisplayData(dataSource.canvasId, element);
-        record.data.VECTOR_ENGRAVING.parameter.customize.power = values[i];
-        dataSource.resetObjProcessingData(id, record);
-      }
-    },
-    ELEMENTS,
-    powers,
-  );
-
-const goToCanvas = (index: number) =>
-  maker.project.evaluate(async wanted => {
-    const { editor } = kvxStores;
-    await editor.editorChangeCanvas(editor.canvasList.filter(({ hidden }) => !hidden)[wanted].id);
-  }, index);
-
 /** The head may still go round what is to be made: that has to end before. */
 async function isMade(): Promise<boolean> {
   if (await maker.project.evaluate(() => document.body.innerText.includes('Processing complete'))) return true;
@@ -359,11 +219,11 @@ it(
   async () => {
     await maker.project.evaluate(() => kvxStores.editor.editorAddCanvas());
     await maker.draw('M0 0H50V50H0Z');
-    await goToCanvas(0);
+    await goToCanvas(maker, 0);
     await maker.press('Laser flatbed');
     await maker.press('Different design – batch processing');
     await inRandomRounds({ rounds: 1 }, async random => {
-      const { rows, powers } = await beginSeries(random);
+      const { rows, powers } = await beginSeries(maker, random);
       for (const [index, letters] of rows.entries()) {
         await maker.sees(`Next piece: row ${index + 1}. Finished: ${index} of ${rows.length}.`);
         const places = {
@@ -379,10 +239,10 @@ it(
           'a batch design': () => maker.mouse.click(places.wizard),
           framing: () => maker.mouse.click(places.frame),
           'a second press': () => maker.mouse.click(places.start),
-          'another canvas': () => goToCanvas(1),
+          'another canvas': () => goToCanvas(maker, 1),
           'another power': () => {
             powers[random.below(3)] = newPower(random, powers);
-            return setPowers(powers);
+            return setPowers(maker, powers);
           },
           'no text': () =>
             maker.project.evaluate(id => QCanvasManager.canvas.removeElements([id], true), random.pick(TEXTS)),
@@ -393,10 +253,10 @@ it(
         await meanwhile[event]();
         await maker.jobStands();
         await waitFor(isMade, `the piece of row ${index + 1}, meanwhile ${event}`, 60_000);
-        expect(countOutlines(), `row ${index + 1}, meanwhile ${event}`).toEqual(wanted);
+        expect(countOutlines(machine), `row ${index + 1}, meanwhile ${event}`).toEqual(wanted);
         await maker.press('OK');
         if (event === 'no text') await maker.keys('Control+z');
-        if (event === 'another canvas') await goToCanvas(0);
+        if (event === 'another canvas') await goToCanvas(maker, 0);
       }
     });
   },
