@@ -154,11 +154,10 @@ it(
       await run(seed => {
         const { canvas } = QCanvasManager;
         canvas.removeElements('all', true);
-        const size = { width: 40, height: 30, scale: { x: 1, y: 1 } };
-        const square = (id: string, x: number, colour: string) => ({
-          ...{ id, type: 'RECT', x, y: 60, ...size },
-          ...{ layerTag: colour, layerColor: colour },
-        });
+        const square = (id: string, x: number, layerTag: string) => {
+          const place = { x, y: 60, width: 40, height: 30, scale: { x: 1, y: 1 } };
+          return { id, type: 'RECT', ...place, layerTag, layerColor: layerTag };
+        };
         canvas.importDisplayJSON([square(`a${seed}`, 80, '#00befe'), square(`b${seed}`, 160, '#fe0002')]);
         canvas.clearSelected();
       }, random.seed);
