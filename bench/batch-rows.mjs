@@ -13,6 +13,7 @@ const GOAL = 100;
 
 const helpers = await openTestHelpers();
 const { waitFor } = await helpers.load('/tests/app.ts');
+const { addVariables, drawBadge, importArchive } = await helpers.load('/tests/helpers/batch-wizard.ts');
 const { sheet, zip } = await helpers.load('/tests/helpers/pack.ts');
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
 
@@ -30,45 +31,14 @@ const packed = join(folder, 'guests.zip');
 writeFileSync(packed, await zip(files));
 
 await withMachine(async maker => {
-  const { app, project } = maker;
+  const { project } = maker;
   const small = await sharp(photo).resize(60).png().toBuffer();
-  await project.evaluate(
-    async address => {
-      const { QCanvasManager, fontManager } = globalThis;
-      const shared = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
-      const records = [
-        { ...shared, id: 'card', type: 'RECT', x: 10, y: 10, width: 90, height: 55 },
-        { ...shared, id: 'photo', type: 'BITMAP', x: 15, y: 15, base64: address, originWidth: 40, originHeight: 30 },
-        { ...shared, id: 'name', type: 'TEXT', text: 'Name', x: 58, y: 25, style: { fontSize: 24 } },
-      ];
-      await fontManager.preloadFontAndGlyphsForObjs(records);
-      QCanvasManager.canvas.importDisplayJSON(records);
-      QCanvasManager.canvas.clearSelected();
-    },
-    `data:image/png;base64,${small.toString('base64')}`,
-  );
+  await drawBadge(maker, `data:image/png;base64,${small.toString('base64')}`);
   for (const step of ['Laser flatbed', 'Different design – batch processing', 'Associate data'])
     await maker.press(step);
-  await maker.press('Delete all');
-  for (const id of ['photo', 'name']) {
-    await project.evaluate(element => globalThis.QCanvasManager.toolCanvas.selectSpecDisplays([element]), id);
-    await maker.press('Add variable');
-  }
+  await addVariables(maker, ['photo', 'name']);
   await maker.press('Next');
-  await maker.press('Import');
-  await Promise.all([
-    app.page.waitForFileChooser().then(chooser => chooser.accept([packed])),
-    waitFor(
-      () =>
-        project.evaluate(() => {
-          const options = [...document.querySelectorAll('.n-dropdown-option-body')];
-          const option = options.find(one => one.innerText.includes('From compressed file'));
-          option?.click();
-          return Boolean(option);
-        }),
-      'the menu',
-    ),
-  ]);
+  await importArchive(maker, packed);
   const count = () => project.evaluate(() => document.querySelectorAll('.batch-table__row:not(.is-head)').length);
   await waitFor(async () => (await count()) === ROWS, 'the table', 120_000);
   await new Promise(done => setTimeout(done, 6000));

@@ -5,7 +5,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
-import { addVariables, importArchive, readTable } from './helpers/batch-wizard';
+import { addVariables, drawBadge, importArchive, readTable } from './helpers/batch-wizard';
 import { fillPlaces } from './helpers/fill-places';
 import { Maker } from './helpers/maker';
 import { rar, sevenZip, sheet, zip, type Packed } from './helpers/pack';
@@ -38,22 +38,6 @@ afterAll(async () => {
   machine.dispose();
   rmSync(folder, { recursive: true, force: true });
 });
-
-/** A badge with a name and a photo. */
-const drawBadge = (photo: string) =>
-  maker.project.evaluate(async address => {
-    const { QCanvasManager, fontManager } = globalThis as any;
-    const { canvas } = QCanvasManager;
-    const shared = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
-    const records = [
-      { ...shared, id: 'card', type: 'RECT', x: 10, y: 10, width: 90, height: 55 },
-      { ...shared, id: 'photo', type: 'BITMAP', x: 15, y: 15, base64: address, originWidth: 30, originHeight: 40 },
-      { ...shared, id: 'name', type: 'TEXT', text: 'Name', x: 55, y: 25, style: { fontSize: 24 } },
-    ];
-    await fontManager.preloadFontAndGlyphsForObjs(records);
-    canvas.importDisplayJSON(records);
-    canvas.clearSelected();
-  }, photo);
 
 const photoOf = (index: number) =>
   sharp({ create: { width: 60, height: 80, channels: 3, background: { r: index * 20, g: 90, b: 120 } } });
@@ -97,7 +81,7 @@ async function writeName(name: string): Promise<void> {
 }
 
 it('makes a piece of each row, one after another, also when the page is loaded anew', async () => {
-  await drawBadge(`data:image/png;base64,${(await photoOf(3).png().toBuffer()).toString('base64')}`);
+  await drawBadge(maker, `data:image/png;base64,${(await photoOf(3).png().toBuffer()).toString('base64')}`);
   await maker.press('Laser flatbed');
   await maker.press('Different design – batch processing');
   await maker.press('Associate data');
@@ -155,7 +139,7 @@ it('makes a piece of each row, one after another, also when the page is loaded a
 it('fills badges from a table, corrects one, and lays them out on three canvases after a crash', async () => {
   maker = await Maker.begin(app);
   const photo = (await photoOf(5).png().toBuffer()).toString('base64');
-  await drawBadge(`data:image/png;base64,${photo}`);
+  await drawBadge(maker, `data:image/png;base64,${photo}`);
   await maker.press('Batch design');
   // The largest element is a variable already; here the other two are wanted.
   await addVariables(maker, ['photo', 'name']);

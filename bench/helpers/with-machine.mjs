@@ -5,23 +5,17 @@ import { openTestHelpers } from '../../scripts/test-helpers.mjs';
 export async function withMachine(use) {
   await build();
   const helpers = await openTestHelpers();
-  const { App } = await helpers.load('/tests/app.ts');
   const { Maker } = await helpers.load('/tests/helpers/maker.ts');
   const { SerialSide, SimulatedMachine } = await helpers.load('/simulator/machine/index.ts');
   const machine = new SimulatedMachine({ name: 'Workshop' });
   const cable = new SerialSide(machine);
-  let app;
+  let maker;
   try {
-    await cable.plug();
-    process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
-    app = await App.start();
-    await app.resize(1440, 900);
-    await app.launched();
-    const maker = await Maker.begin(app);
+    maker = await Maker.start({ cable });
     await maker.connect('Workshop');
     await use(maker);
   } finally {
-    await app?.close();
+    await maker?.app.close();
     await cable.dispose();
     machine.dispose();
     await helpers.close();

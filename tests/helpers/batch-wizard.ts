@@ -1,8 +1,22 @@
-import type { ElementHandle } from 'puppeteer-core';
 import type { Maker } from './maker';
 
-/** In the wizard of batch designs: what its table shows, and how files come into it. */
+/** A badge with a name and a photo, given by its data address. */
+export const drawBadge = (maker: Maker, photo: string): Promise<void> =>
+  maker.project.evaluate(async base64 => {
+    const { QCanvasManager, fontManager } = globalThis as any;
+    const { canvas } = QCanvasManager;
+    const shared = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
+    const records = [
+      { ...shared, id: 'card', type: 'RECT', x: 10, y: 10, width: 90, height: 55 },
+      { ...shared, id: 'photo', type: 'BITMAP', x: 15, y: 15, base64, originWidth: 30, originHeight: 40 },
+      { ...shared, id: 'name', type: 'TEXT', text: 'Name', x: 55, y: 25, style: { fontSize: 24 } },
+    ];
+    await fontManager.preloadFontAndGlyphsForObjs(records);
+    canvas.importDisplayJSON(records);
+    canvas.clearSelected();
+  }, photo);
 
+/** What the wizard's table shows. */
 export const readTable = (maker: Maker): Promise<string[][]> =>
   maker.project.evaluate(() =>
     [...document.querySelectorAll('.batch-table__row:not(.is-head)')].map(row =>
@@ -11,13 +25,6 @@ export const readTable = (maker: Maker): Promise<string[][]> =>
       ),
     ),
   );
-
-/** Dialogs and lists take a moment to fade. */
-export const isFree = (element: ElementHandle): Promise<boolean> =>
-  element.evaluate(one => {
-    const { left, top, width, height } = one.getBoundingClientRect();
-    return one.contains(document.elementFromPoint(left + width / 2, top + height / 2));
-  });
 
 export async function addVariables(maker: Maker, ids: readonly string[]): Promise<void> {
   await maker.press('Delete all');

@@ -42,7 +42,7 @@ const OPERATIONS = {
 };
 const TAKE_ROOM = ['makeFolder', 'write', 'createFile', 'reserveRoom'];
 const RENAMES = ['rename', 'renameWithFlags'];
-const CHANGES = [...TAKE_ROOM, ...RENAMES, ...['setFacts', 'makeLink', 'makeNode', 'removeFile', 'removeFolder']];
+const CHANGES = [...TAKE_ROOM, ...RENAMES, 'setFacts', 'makeLink', 'makeNode', 'removeFile', 'removeFolder'];
 /** The system expects no answer to these. */
 const UNANSWERED = ['forget', 'interrupt', 'forgetMany'];
 
