@@ -29,8 +29,16 @@ const parts = {
   node: {
     name: 'the host',
     of: [
-      ...['package.json', 'scripts/build-node.mjs', 'scripts/entries.mjs', 'scripts/folders.mjs'],
-      ...['src/host', 'src/compute', 'src/geometry', 'src/protocol', 'src/bridge', 'simulator'],
+      'package.json',
+      'scripts/build-node.mjs',
+      'scripts/entries.mjs',
+      'scripts/folders.mjs',
+      'src/host',
+      'src/compute',
+      'src/geometry',
+      'src/protocol',
+      'src/bridge',
+      'simulator',
     ],
     build: buildNode,
   },
