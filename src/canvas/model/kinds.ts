@@ -7,7 +7,8 @@ const kinds = new Map<string, BuildElement>();
 
 /**
  * Each element kind is made known once; `factory.ts` does it for all of them. What the editor calls them and offers for them,
- * `selection-kind` and `editor-constants` say.
+ * `selection-kind` and `editor-constants` say. An attribute of its own that changes the element's box stands in `FRAME_KEYS`
+ * (`q-canvas/frame-events`), too.
  */
 export function registerElementKind(type: string, build: BuildElement): void {
   kinds.set(type, build);

@@ -21,15 +21,6 @@ export interface BoundsPathOptions {
   ignoreFlipAngle?: boolean;
 }
 
-const WITH_OUTLINE: readonly string[] = [
-  DISPLAY_TYPE.CIRCLE,
-  DISPLAY_TYPE.LINE,
-  DISPLAY_TYPE.PATH,
-  DISPLAY_TYPE.PEN,
-  DISPLAY_TYPE.POLYGON,
-  DISPLAY_TYPE.RECT,
-];
-
 /** What others read of the elements' outlines. */
 export class SubPathPickingMixin {
   /** The contour of an element that lies under a viewport point, within some screen pixels. */
@@ -84,7 +75,6 @@ export class SubPathPickingMixin {
         const list = ignoreFlipAngle ? withoutFlip(corners()) : corners();
         return [...list, list[0]].map(({ x, y }, i) => `${i ? ' L' : 'M'} ${x}, ${y}`).join('');
       }
-      if (element.type !== DISPLAY_TYPE.TEXT && !WITH_OUTLINE.includes(element.type)) return '';
       return getElementPathString(element, this.viewport, { keepCurve });
     });
     return Array.isArray(elements) ? paths : (paths[0] ?? '');
