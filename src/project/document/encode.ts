@@ -48,14 +48,14 @@ function* piecesWithFiles(value: unknown): Generator<Piece> {
     yield stringifyObject(value);
     return;
   }
-  let separator = isList ? '[' : '{';
-  for (const [key, item] of Object.entries(value)) {
-    if (item === undefined) continue;
-    yield isList ? separator : `${separator}${JSON.stringify(key)}:`;
-    yield* piecesWithFiles(item);
-    separator = ',';
+  const members = Object.entries(value).filter(([, member]) => member !== undefined);
+  yield isList ? '[' : '{';
+  for (const [index, [key, member]] of members.entries()) {
+    if (index) yield ',';
+    if (!isList) yield `${JSON.stringify(key)}:`;
+    yield* piecesWithFiles(member);
   }
-  yield separator === ',' ? (isList ? ']' : '}') : isList ? '[]' : '{}';
+  yield isList ? ']' : '}';
 }
 
 function* textOf(document: ProjectDocument, useStored: boolean): Generator<Piece> {

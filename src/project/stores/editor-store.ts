@@ -11,6 +11,7 @@ import { elementActions } from './editor/element-operations';
 import * as modesAndSelection from './editor/modes-and-selection';
 import * as pendingChanges from './editor/pending-changes';
 import { smartFillActions } from './editor/smart-fill';
+import { canvasThumbnailActions } from './editor/canvas-thumbnails';
 import { thumbnailActions } from './editor/thumbnails';
 import { useEditorState } from './editor-state';
 
@@ -32,6 +33,7 @@ export const useEditorStore = defineStore('editorStore', () => {
     ...canvasCommandActions(state),
     ...backgroundActions(state),
     ...thumbnailActions(state),
+    ...canvasThumbnailActions(state),
     ...clipboardActions(state),
     ...smartFillActions(state),
     ...elementActions(state),

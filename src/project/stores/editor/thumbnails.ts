@@ -1,18 +1,10 @@
 import { logger } from '@/platform/logger';
-import { takeCanvasThumbnail, toSvgUrl } from '../../canvas-pictures';
+import { toSvgUrl } from '../../canvas-pictures';
 import { QCanvasManager } from '../../canvases/registry';
-import type { EditorState, CanvasThumbnail } from './state';
+import type { EditorState } from './state';
 
-/** Small pictures of elements and canvases, made when they are asked for and kept until something changes. */
-export const thumbnailActions = (state: EditorState) => {
-  const { thumbnails, canvasThumbnails } = state;
-  /** Marks that come later, by canvas. */
-  const timers = new Map<string, ReturnType<typeof setTimeout>>();
-  const stopTimer = (id: string) => {
-    clearTimeout(timers.get(id));
-    timers.delete(id);
-  };
-
+/** Small pictures of elements, made when they are asked for and kept until something changes. */
+export const thumbnailActions = ({ thumbnails }: EditorState) => {
   async function drawElement(id: string, size: number): Promise<string> {
     try {
       const picture = await QCanvasManager.canvas?.exportObjThumbnail({
@@ -49,63 +41,5 @@ export const thumbnailActions = (state: EditorState) => {
     for (const id of ids) delete thumbnails.value[id];
   }
 
-  // ---- canvases
-
-  async function drawCanvas(entry: CanvasThumbnail): Promise<void> {
-    try {
-      const { data } = await takeCanvasThumbnail(entry.id);
-      if (data) entry.data = data;
-    } catch (error) {
-      logger.error('=> canvas thumbnail', entry.id, error);
-      entry.dirty = true;
-    } finally {
-      entry.promise = undefined;
-    }
-  }
-
-  function getCanvasThumbnail(id: string): string | undefined {
-    const present = canvasThumbnails.value[id]?.data;
-    canvasThumbnails.value[id] ??= { id, data: '', dirty: true };
-    // Read again: changes of the stored object itself would stay unseen.
-    const entry = canvasThumbnails.value[id];
-    if (entry.dirty && !entry.promise) {
-      entry.dirty = false;
-      entry.promise = drawCanvas(entry);
-    }
-    return present;
-  }
-
-  function setCanvasThumbnailsDirty(
-    ids: Iterable<string> = [],
-    { delay, onlyUpdateDelayed = false }: { delay?: number; onlyUpdateDelayed?: boolean } = {},
-  ): void {
-    for (const id of ids) {
-      const entry = canvasThumbnails.value[id];
-      if (!entry || entry.dirty || (onlyUpdateDelayed && !timers.has(id))) continue;
-      stopTimer(id);
-      const mark = () => {
-        timers.delete(id);
-        entry.dirty = true;
-      };
-      if (delay !== undefined && Number.isFinite(delay) && delay > 0) timers.set(id, setTimeout(mark, delay));
-      else mark();
-    }
-  }
-
-  function removeCanvasThumbnails(ids: readonly string[]): void {
-    for (const id of ids) {
-      stopTimer(id);
-      delete canvasThumbnails.value[id];
-    }
-  }
-
-  return {
-    getThumbnail,
-    setThumbnailsDirty,
-    cleanThumbnails,
-    removeThumbnailByIds,
-    getCanvasThumbnail,
-    setCanvasThumbnailsDirty,
-    removeCanvasThumbnails,
-  };
+  return { getThumbnail, setThumbnailsDirty, cleanThumbnails, removeThumbnailByIds };
 };

@@ -2,23 +2,20 @@ import { partition } from 'lodash-es';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { fileHelper, isInBrowser, makeFilePath, appDataPath } from '@/platform/bridge';
 import { openFileDialog } from '@/platform/files/open-file-dialog';
-import { pathOfFile, placeOfFile } from '@/platform/files/path-of-file';
+import { pathOfFile } from '@/platform/files/path-of-file';
 import { basename } from '@/platform/files/file-names';
 import { logger } from '@/platform/logger';
-import { useMessageStore, type MessageType } from '@/platform/message-store';
+import { useMessageStore } from '@/platform/message-store';
 import { OpenProjectsManager } from '@/platform/open-projects';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
-import type { TextKey } from '@/texts/text-keys';
-import { neighbours } from '../../neighbours';
 import { openProject } from '../../open/open-project';
-import { ask } from '../../question';
 import { exitCanvasAllEditing } from '../editor/modes-and-selection';
 import { useImportStore } from '../import-store';
 import { placeNextShape } from '../import/shape-places';
-import { useLocaleStore } from '../locale-store';
 import { useProjectState } from '../project-state';
 import { fetchFile } from '../../open/fetch-file';
+import { installPackage } from './install-package';
 
 const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'webp', 'tif', 'tiff'];
 /** What isn't placed on the canvas. */
@@ -34,10 +31,13 @@ interface DropRequest {
   checkImageQuality?: boolean;
 }
 
-const tell = (type: MessageType, contentI18nKey: TextKey, contentI18nArgs?: Record<string, string>) =>
-  useMessageStore().pushMessage({ key: crypto.randomUUID(), type, contentI18nKey, contentI18nArgs });
-
-const tellNotOpened = (name: string) => tell('error', 'editor.project.file_not_opened', { name });
+const tellNotOpened = (name: string) =>
+  useMessageStore().pushMessage({
+    key: crypto.randomUUID(),
+    type: 'error',
+    contentI18nKey: 'editor.project.file_not_opened',
+    contentI18nArgs: { name },
+  });
 
 /** Files that come into the project's window. */
 export const fileActions = () => {
@@ -100,53 +100,9 @@ export const fileActions = () => {
 
   // ---- drop
 
-  /** Packages run as parts of the program: nobody gets one by dropping a file by mistake. */
-  async function askToInstall(name: string): Promise<boolean> {
-    const answer = await ask({
-      title: 'common.dialog.tips',
-      content: 'editor.project.install_package',
-      contentValues: { name },
-      positiveText: 'common.msg.to_installed',
-      negativeText: 'common.msg.cancel',
-    });
-    return answer === 'yes';
-  }
-
-  async function dropExtension(file: File): Promise<void> {
-    if (!(await askToInstall(file.name))) return;
-    try {
-      if (!neighbours.device.addExtFile) throw new Error('Nothing takes machine packages here.');
-      const extId = await neighbours.device.addExtFile(file);
-      const deviceName = neighbours.device.extList?.find(entry => entry.extId === extId)?.name ?? extId;
-      tell('success', 'device.common.ext_updated_tip', { deviceName });
-    } catch (error) {
-      logger.error('=> drop: package', error);
-      tell('error', 'device.setting.upload_ext_fail');
-    }
-  }
-
   async function dropFile(file: File): Promise<void> {
-    const { name } = file;
-    if (name.endsWith('.ext')) return dropExtension(file);
-    if (name.endsWith('.kvx')) return projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
-    if (name.endsWith('.l10n')) {
-      if (!(await askToInstall(name))) return undefined;
-      if (!(await useLocaleStore().updateLanguageFileByDrag(await placeOfFile(file))))
-        throw new Error('No language pack.');
-      return tell('success', 'device.common.new_lang_tip');
-    }
-    if (name.startsWith('kvx_cpp_module') && name.endsWith('.node')) {
-      if (!(await askToInstall(name))) return undefined;
-      const bridge = (await import('@/platform/get-bridge')).getBridge();
-      if (!bridge) throw new Error('The module can’t be replaced here.');
-      if (!(await bridge.replaceKVQ(await placeOfFile(file)))) return undefined;
-      return useMessageStore().pushMessage({
-        key: crypto.randomUUID(),
-        type: 'success',
-        contentNode: 'KVQ replaced successfully',
-      });
-    }
-    throw new Error('Nothing takes this file.');
+    if (file.name.endsWith('.kvx')) await projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
+    else await installPackage(file);
   }
 
   /** Several are one step. The editor names those that can't be read. */
