@@ -12,10 +12,10 @@ const selected = () => editor().selected;
 /** While nodes are edited, they are what is selected. */
 const hasElements = () => selected().num > 0 && !editor().isEditingVector;
 
-const askedBy = (step: 'UNDO' | 'REDO', source: CommandSource) =>
-  UndoOrRedoElementIds[
-    source === 'hotkey' ? (`${step}_HOTKEY` as const) : source === 'menu' ? (`${step}_FILE_MENU` as const) : step
-  ];
+function askedBy(step: 'UNDO' | 'REDO', source: CommandSource) {
+  if (source === 'hotkey') return UndoOrRedoElementIds[`${step}_HOTKEY` as const];
+  return UndoOrRedoElementIds[source === 'menu' ? (`${step}_FILE_MENU` as const) : step];
+}
 
 /**
  * Quick hands undo a paste or another font before it is there. Where that takes too long, say because a question is open,

@@ -25,7 +25,7 @@ export class CalculateSteps {
   }
 
   calculateStep<Item extends Step>(override: Item, base?: Item | null): Item {
-    const target = isEmpty(base) ? override : isEmpty(override) ? base! : ({} as Item);
+    const target = targetOf(override, base);
     const leaves = this.flatten(override ?? {});
     for (const [path, leaf] of this.flatten(base ?? {})) {
       const own = leaves.get(path);
@@ -44,6 +44,12 @@ export class CalculateSteps {
     }
     return leaves;
   }
+}
+
+/** Where only one has anything, that itself is filled. */
+function targetOf<Item extends Step>(override: Item, base?: Item | null): Item {
+  if (!base || isEmpty(base)) return override;
+  return isEmpty(override) ? base : ({} as Item);
 }
 
 /** Calls the first function, then the second, with the same arguments. */
