@@ -24,6 +24,20 @@ it('gives a mask its colour, also one that comes while the window is open', asyn
   expect($('.n-modal-mask')!.style.background).toBe(transparent);
 });
 
+it('is dragged by its header until the button is released', async () => {
+  vi.spyOn(document.body, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 1000, 800));
+  const getPosition = vi.fn();
+  await mount(KvxModal, { show: true, title: 'Fonts', draggable: true, x: 100, y: 50, onGetPosition: getPosition });
+  const header = $('.kvx-modal__header')!;
+  const point = (type: string, clientX: number, clientY: number) =>
+    header.dispatchEvent(new PointerEvent(type, { clientX, clientY, pointerId: 1, bubbles: true }));
+  point('pointerdown', 110, 60);
+  point('pointermove', 130, 90);
+  point('pointerup', 130, 90);
+  point('pointermove', 400, 400);
+  expect(getPosition.mock.lastCall).toEqual([{ x: 120, y: 80 }]);
+});
+
 describe('modals made by a call', () => {
   it('opens a tick after its making and leaves the list after it has closed', async () => {
     const api = createModalApi();

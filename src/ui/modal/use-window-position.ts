@@ -1,6 +1,7 @@
 import { useElementBounding, useElementSize } from '@vueuse/core';
 import { computed, nextTick, onMounted, ref, watch } from 'vue';
 import type { Ref } from 'vue';
+import { followPointer } from '@/platform/follow-pointer';
 
 interface PositionProps {
   x?: number;
@@ -76,19 +77,11 @@ export function useWindowPosition(
   function startDrag(event: PointerEvent): void {
     const pressed = event.target as Element;
     if (!props.draggable || event.button !== 0 || pressed.closest('button, a, input, textarea, [data-no-drag]')) return;
-    const handle = event.currentTarget as HTMLElement;
     const { x = 0, y = 0 } = position.value;
     const offset = { x: event.clientX - x, y: event.clientY - y };
-    const move = (to: PointerEvent) => place(to.clientX - offset.x, to.clientY - offset.y);
-    const stop = () => {
-      handle.removeEventListener('pointermove', move);
-      handle.removeEventListener('pointerup', stop);
-      handle.removeEventListener('pointercancel', stop);
-    };
-    handle.setPointerCapture(event.pointerId);
-    handle.addEventListener('pointermove', move);
-    handle.addEventListener('pointerup', stop);
-    handle.addEventListener('pointercancel', stop);
+    // Also above a page that is embedded in this one.
+    (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId);
+    followPointer(event, ({ clientX, clientY }) => place(clientX - offset.x, clientY - offset.y));
   }
 
   const style = computed(() => {

@@ -13,13 +13,13 @@ import {
   type UpdateOrigin,
   type UpdateRequest,
 } from '@/protocol/application-update';
-import { MAIN_PROCESS_EVENT, MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
-import { t } from '@/texts';
+import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
 import { useTabsStore } from '../../tabs/tabs-store';
 import { useSettingsStore } from '../../stores/settings-store';
 import { UpdaterStep } from '../../stores/software-update-state';
 import { type ApplicationUpdates, updateSide } from '../../stores/update-side';
+import { tellBackground, tellResult } from './update-notices';
 
 const MAX_RETRY_COUNT = 3;
 const STEP_RESET = 300;
@@ -180,10 +180,7 @@ class AutoUpdaterService implements ApplicationUpdates {
   continueInBackground(): void {
     this.isInBackground = true;
     this.store.changeSoftwareUpdateVisible(false);
-    setTimeout(() => {
-      const text = { title: t('setting.software_update'), content: t('v2_4.background_download_entered') };
-      this.notifyMsgCenter({ ...text, isHide: true, viewDetailEvent: viewResult('') });
-    }, STEP_RESET);
+    setTimeout(tellBackground, STEP_RESET);
   }
 
   closeUpdate(): void {
@@ -246,30 +243,9 @@ class AutoUpdaterService implements ApplicationUpdates {
   /** Tells whoever has sent the download away how it has ended. */
   private handleBackgroundCheck(): void {
     if (!this.isInBackground || this.store.softwareUpdateVisible) return;
-    const version = this.store.softUpdateData?.latestVersion ?? '0';
-    const text =
-      this.readyStep === UpdaterStep.Fail
-        ? { title: t('v2_4.new_version_version_3', { version }), content: t('v2_4.please_check_network') }
-        : { title: t('v2_4.new_version_version_2', { version }), content: t('v2_4.new_installation_package') };
-    this.notifyMsgCenter({ ...text, viewDetailEvent: viewResult(JSON.stringify({ result: this.readyStep })) });
-  }
-
-  private notifyMsgCenter(notice: object): void {
-    const kind = {
-      uuid: crypto.randomUUID(),
-      category: 'system',
-      type: 'update',
-      isPin: false,
-      isModal: false,
-    } as const;
-    const shown = { viewDetailText: t('v2_3.view_details'), isNotify: true, notifyStatus: 'not' } as const;
-    postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, { ...kind, ...shown, ...notice }).catch(
-      (error: unknown) => logger.error('=> update notice', error),
-    );
+    tellResult(this.readyStep, this.store.softUpdateData?.latestVersion ?? '0');
   }
 }
-
-const viewResult = (payload: string) => ({ name: 'viewSoftwareUpdateResult', payload });
 
 export const autoUpdaterService = reactive(new AutoUpdaterService()) as AutoUpdaterService;
 updateSide.application = autoUpdaterService;
