@@ -58,13 +58,17 @@ export function measureMaskedContent(sprite: MaskedSprite, pixels = renderMasked
   return new Rectangle(x / scale.x, y / scale.y, width / scale.x, height / scale.y);
 }
 
+/** The same in the frame's coordinates, or the world's without one. */
+function getMaskedContentRect(sprite: MaskedSprite, frame?: SceneNode | null): Rectangle {
+  const content = sprite.getMaskedLocalBounds?.() ?? measureMaskedContent(sprite);
+  if (!content.width || !content.height) return new Rectangle();
+  return transformRect(content.clone(), getMatrixWithin(sprite, frame));
+}
+
 /** The world box of what is seen of an element: of a masked picture only the part under its mask. */
 export function getVisualBounds(element: SceneNode, out = new Rectangle()): Rectangle {
   if (!element.isSprite || !element.mask) return element.getBounds(out);
-  const sprite = element as MaskedSprite;
-  const content = sprite.getMaskedLocalBounds?.() ?? measureMaskedContent(sprite);
-  const isEmpty = !content.width || !content.height;
-  return out.copyFrom(isEmpty ? new Rectangle() : transformRect(content.clone(), getMatrixWithin(sprite)));
+  return out.copyFrom(getMaskedContentRect(element as SpriteNode));
 }
 
 export function spriteContainsPoint(sprite: SpriteNode, globalPoint: PointLike, tolerance = 0): boolean {

@@ -26,7 +26,7 @@ interface StoredState {
 export class BatchTemplateData extends BatchVariables {
   readonly tableData = new TableHistory();
   /** As the wizard found them. */
-  beginData = { cachedVar: [] as BatchVariable[], table: NO_STATES };
+  beginData = { cachedVar: [] as BatchVariable[], cacheTableDataHistory: NO_STATES };
   /** As the project's file has them. */
   projectBeginData: StoredState = { cachedVar: [], cacheTableData: null, pieces: [] };
 
@@ -75,7 +75,7 @@ export class BatchTemplateData extends BatchVariables {
   replaceCells(exchange: (cell: BatchCell) => BatchCell): void {
     const change = (table: BatchTable) => exchangeCells(table, exchange);
     this.tableData.states = changeStates(this.tableData.states, change);
-    this.beginData.table = changeStates(this.beginData.table, change);
+    this.beginData.cacheTableDataHistory = changeStates(this.beginData.cacheTableDataHistory, change);
   }
 
   recordTable(table: BatchTable): void {
@@ -125,13 +125,16 @@ export class BatchTemplateData extends BatchVariables {
 
   resetBeginData(): void {
     this.#proposed = undefined;
-    this.beginData = { cachedVar: cloneDeep(this.varListModel.cachedVar), table: this.tableData.states };
+    this.beginData = {
+      cachedVar: cloneDeep(this.varListModel.cachedVar),
+      cacheTableDataHistory: this.tableData.states,
+    };
   }
 
   checkIsChange(): boolean {
-    const { cachedVar, table } = this.beginData;
+    const { cachedVar, cacheTableDataHistory } = this.beginData;
     return (
-      this.tableData.hasMovedSince(table) ||
+      this.tableData.hasMovedSince(cacheTableDataHistory) ||
       !isEqual(choicesOf(this.#proposed ?? cachedVar), choicesOf(this.varListModel.cachedVar))
     );
   }
@@ -147,7 +150,7 @@ export class BatchTemplateData extends BatchVariables {
 
   abandonChangeData(): void {
     this.varListModel.cachedVar = cloneDeep(this.beginData.cachedVar);
-    this.tableData.states = this.beginData.table;
+    this.tableData.states = this.beginData.cacheTableDataHistory;
     this.syncVarListWithCanvas(true);
     this.#record();
   }

@@ -64,7 +64,9 @@ export async function writeBatchData(
   // All that is awaited later doesn't change these.
   const table: BatchTable = tableData.top ?? new Map();
   const ledger = data.ledger.write(table);
-  const changes = options.checkChange ? diffTableData(topOf(beginData.table) ?? new Map(), table) : undefined;
+  const changes = options.checkChange
+    ? diffTableData(topOf(beginData.cacheTableDataHistory) ?? new Map(), table)
+    : undefined;
   const known = new Set(varList.map(({ id }) => id));
   const importData: StoredBatch['importData'] = {};
   for (const [order, [rowId, row]] of [...table].entries()) {

@@ -44,7 +44,7 @@ export function useWizardSteps() {
   const steps = computed(() => (isProcessing.value ? STEPS.slice(0, 2) : STEPS));
   /** Nothing follows the last step. */
   const next = computed(() => steps.value[steps.value.findIndex(({ key }) => key === step.value) + 1]?.key);
-  const hasVariables = computed(() => Boolean(data.value?.varList.length));
+  const isNoVar = computed(() => !data.value?.varList.length);
 
   function enter(entered: TABS): void {
     const { data: table, hasShownResults } = opening.value!;
@@ -77,7 +77,7 @@ export function useWizardSteps() {
     table.syncVarListWithCanvas(true);
     opening.value = { number: (opening.value?.number ?? 0) + 1, data: table, hasShownResults: false };
     BatchTemplateService.openExtraBatchPanel();
-    const isKnown = hasVariables.value && steps.value.some(({ key }) => key === table.lastStep);
+    const isKnown = !isNoVar.value && steps.value.some(({ key }) => key === table.lastStep);
     if (!isKnown || table.lastStep === TABS.STEP_ONE) enter(TABS.STEP_ONE);
     // A table that was thrown away is made anew in the second step.
     else enter(table.tableData.top?.size ? table.lastStep : TABS.STEP_TWO);
@@ -92,7 +92,7 @@ export function useWizardSteps() {
   );
 
   function mayGoTo(wanted: TABS): boolean {
-    if (wanted !== TABS.STEP_ONE && !hasVariables.value) {
+    if (wanted !== TABS.STEP_ONE && isNoVar.value) {
       tell('warning', 'v2_1.variable_go_next');
       return false;
     }
@@ -119,5 +119,5 @@ export function useWizardSteps() {
     enter(wanted);
   }
 
-  return { opening, data, results, step, steps, next, isProcessing, hasVariables, goTo };
+  return { opening, data, results, step, steps, next, isProcessing, isNoVar, goTo };
 }

@@ -36,7 +36,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
   }
 
   /** What the service has said last, should it not answer now. */
-  let allowed: AllowedWays = { byCode: false, byLook: false };
+  let allowed: AllowedWays = { isQRRecognitionEnabled: false, isCRRecognitionEnabled: false };
   const { getMaterialByQrCode, getMaterialByImg, findByKeys } = findMaterial(state, materials);
   const { applyMaterialAdjustProcessingMode, applyAtOnce } = applyMaterial(state, materials);
 
@@ -78,10 +78,10 @@ export function recognition(state: RecognitionState, materials: Materials) {
         await postMessageToMain(COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed);
       return;
     }
-    const codes = allowed.byCode
+    const codes = allowed.isQRRecognitionEnabled
       ? getMaterialByQrCode(path).catch((error: unknown) => logger.error('=> QR codes', error))
       : undefined;
-    const look = allowed.byLook
+    const look = allowed.isCRRecognitionEnabled
       ? getMaterialByImg(path, materials.productID.value, signal)
       : Promise.resolve(undefined);
     // Heard of where it is waited for.
@@ -107,7 +107,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
     history.subscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
     try {
       allowed = (await readAllowedWays(materials.productID.value)) ?? allowed;
-      if (signal.aborted || !(allowed.byCode || allowed.byLook)) return;
+      if (signal.aborted || !(allowed.isQRRecognitionEnabled || allowed.isCRRecognitionEnabled)) return;
       if (areJobScreensShown()) return;
       materials.selectedType.value = undefined;
       materials.confirmSelectedType.value = undefined;
