@@ -19,11 +19,11 @@ import { splitTextToLines } from './characters';
 import { type GlyphSet, isEmptyGlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
 import { LetterNodes } from './letter-nodes';
-import { TextGlyphs } from './text-glyphs';
 import type { CurveInfo } from './line-metrics';
+import { TextGlyphs } from './text-glyphs';
 import type { TextMetrics } from './text-metrics';
-import { REFERENCE_EM, REFERENCE_FONT_SIZE } from './text-units';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE, type TextStyle } from './text-style';
+import { REFERENCE_EM, REFERENCE_FONT_SIZE } from './text-units';
 
 const FONT_KEYS = ['fontFamily', 'fontSubfamily', 'fontSource'] as const;
 /** A change of these asks for other outlines. */

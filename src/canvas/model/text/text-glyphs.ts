@@ -1,10 +1,9 @@
 import { BUILT_IN_GLYPHS } from './built-in-glyphs';
 import { splitTextToLines } from './characters';
 import type { GlyphSet } from './glyph-set';
-import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
 import { createMetric, type CurveInfo, measureLine } from './line-metrics';
+import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
 import { calcLineAdvWidth, measureLines, measureTextWith, type TextMetrics } from './text-metrics';
-import { calSpaceByFontSize, mmToPT, ptToMM, REFERENCE_EM } from './text-units';
 import {
   bendGlyphs,
   calcCurveAnchorX,
@@ -22,6 +21,7 @@ import {
   splitFontFamily,
 } from './text-records';
 import { completeTextStyle, type TextStyle } from './text-style';
+import { calSpaceByFontSize, mmToPT, ptToMM, REFERENCE_EM } from './text-units';
 
 export type FontAttributes = Pick<TextStyle, 'fontFamily' | 'fontSubfamily' | 'fontSource'>;
 

@@ -4,10 +4,10 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import { alignOffset } from '@/geometry/sizes';
 import type { GlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
-import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
 import { type CurveInfo, placeOnArc } from './line-metrics';
-import { calSpaceByFontSize, REFERENCE_FONT_SIZE, SPACING_UNIT } from './text-units';
+import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
 import type { TextStyle } from './text-style';
+import { calSpaceByFontSize, REFERENCE_FONT_SIZE, SPACING_UNIT } from './text-units';
 
 /** What the layout needs of the nodes that show the glyphs. */
 export interface GlyphNode {
