@@ -18,9 +18,9 @@ async function lacksCredits(findCost: () => number): Promise<boolean> {
   return store.userCredits < findCost();
 }
 
-async function findForbidden({ scene, prompt, extraText }: GenerationForm): Promise<string> {
-  if (await hasForbiddenWords(prompt.trim())) return 'prohibitWord';
-  return hasExtraText(scene) && (await hasForbiddenWords(extraText)) ? 'prohibitWord(text)' : '';
+async function findForbidden(form: GenerationForm): Promise<string> {
+  if (await hasForbiddenWords(form.prompt.trim())) return 'prohibitWord';
+  return hasExtraText(form.scene) && (await hasForbiddenWords(form.extraText)) ? 'prohibitWord(text)' : '';
 }
 
 /** Why nothing is sent to the service, after the user has heard of it; empty when all is well. */

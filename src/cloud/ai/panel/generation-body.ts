@@ -78,7 +78,8 @@ export function buildCommitBody(form: GenerationForm, hasTypography: boolean): G
 
 /** What the form held for a task, but for its style. */
 export function formOfTask(params: Partial<GenerationParams>): Partial<GenerationForm> {
-  const { text_prompts: [prompt, extraText] = [], logo_style: typography, sketch_type: groupStyle } = params;
+  const { text_prompts: prompts, logo_style: typography, sketch_type: groupStyle } = params;
+  const [prompt, extraText] = prompts ?? [];
   const ratio = params.ratio ?? getImageRatioBySize(params.width ?? 0, params.height ?? 0);
   const url = params.relief_image_path || params.face_image_path || '';
   return {

@@ -4,7 +4,7 @@ import { tellText } from './tell-text';
 
 export interface Refusal {
   code?: number;
-  data?: { task_id?: string; message?: string };
+  data?: { task_id?: string; message?: string } | null;
 }
 
 /** What the user can do something about. */
@@ -16,13 +16,13 @@ const REASONS: Record<number, { text: string; reason: string }> = {
 
 /** The service makes no picture. `press`: what usage events tell of it. */
 export function tellRefusal(refusal: Refusal, press: object, warnOfCredits: () => void): void {
-  const { code = 0, data = {} } = refusal;
+  const { code = 0, data } = refusal;
   const known = REASONS[code];
   if (code === NO_CREDITS) warnOfCredits();
   else if (known) tellText('warning', gl(known.text));
   else tellText('error', gl('generate.valid.server'));
   const reason = code === NO_CREDITS ? 'insufficientPoints' : known?.reason;
   if (reason) sensorClickGenerate({ ...press, is_success: false, fail_reason: reason });
-  const { task_id = '', message = JSON.stringify(refusal) } = data;
+  const { task_id = '', message = JSON.stringify(refusal) } = data ?? {};
   sensorClickGenerateResult({ task_id, is_success: false, fail_reason: message });
 }

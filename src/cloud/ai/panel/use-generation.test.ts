@@ -24,10 +24,10 @@ const COST = 6;
 const commits = () => online.simulator.requests.filter(({ path }) => path.endsWith('/task/commit')).length;
 const credits = () => online.ai.creditsOf(online.ann.uid);
 
-function openForm() {
+function openForm(warnOfCredits = vi.fn()) {
   const scope = effectScope();
   onTestFinished(() => scope.stop());
-  const surroundings = { config: emptyConfig, warnOfCredits: vi.fn(), onGenerate: vi.fn() };
+  const surroundings = { config: emptyConfig, warnOfCredits, onGenerate: vi.fn() };
   return scope.run(() => useGeneration(surroundings))!;
 }
 
@@ -50,4 +50,14 @@ it('sends nothing that has a word which the service refuses', async () => {
   const before = commits();
   await generate();
   expect(commits()).toBe(before);
+});
+
+it('warns when the service knows of fewer credits than the page', async () => {
+  const warnOfCredits = vi.fn();
+  const { form, isSubmitting, generate } = openForm(warnOfCredits);
+  Object.assign(form, { scene: 'Sorvane', prompt: 'a fox', count: 1 + credits() / COST });
+  useImagoraPanelStore().userCredits = 2 * credits();
+  await generate();
+  expect(warnOfCredits).toHaveBeenCalledOnce();
+  expect(isSubmitting.value).toBe(false);
 });
