@@ -29,12 +29,11 @@ export class NewLines {
     const ring = rings[index];
     const wanted = { ring: index, length: this.wanted.length, isInside: this.#isInside(ring, rings) };
     const place = obstacles.findPlace(ring, wanted);
-    const places = likelyPlaces(ring);
-    if (!place && places.every(at => obstacles.isInNeighbour(ring, { ...wanted, at }))) {
+    if (!place && likelyPlaces(ring).every(at => obstacles.isInNeighbour(ring, { ...wanted, at }))) {
       this.isAnySurrounded = true;
       return undefined;
     }
-    const line = { id: newId(), ...(place ?? { ...wanted, at: places[0] ?? 0 }) };
+    const line = { id: newId(), ...(place ?? { ...wanted, at: likelyPlaces(ring)[0] ?? 0 }) };
     if (!place) this.failed.push(line);
     obstacles.add(line.id, drawLeadLine(ring, line));
     return line;

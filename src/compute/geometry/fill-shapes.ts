@@ -1,4 +1,3 @@
-import { sortBy } from 'lodash-es';
 import type { ScanLine } from '../gcode/scan-lines';
 import type { SvgShape } from './read-svg';
 
@@ -43,7 +42,7 @@ const findEdges = (shapes: readonly SvgShape[], pitch: number, side: 1 | -1): Ed
         const edge = edgeBetween(from, [points[next], side * points[next + 1]], pitch, shape);
         if (edge) edges.push(edge);
       }
-  return sortBy(edges, ({ first }) => first);
+  return edges.sort((one, other) => one.first - other.first);
 };
 
 /** Knows how many shapes lie below the beam while it goes along a scan line. */
