@@ -126,8 +126,12 @@ class Fitting {
     const { points } = this;
     const places = this.#places;
     places[first] = 0;
-    for (let i = first + 1; i <= last; i++)
-      places[i] = places[i - 1] + Math.hypot(points[i * 2] - points[i * 2 - 2], points[i * 2 + 1] - points[i * 2 - 1]);
+    for (let i = first + 1; i <= last; i++) {
+      const x = points[i * 2] - points[i * 2 - 2];
+      const y = points[i * 2 + 1] - points[i * 2 - 1];
+      // Much faster than `Math.hypot`, which guards against numbers that no picture has.
+      places[i] = places[i - 1] + Math.sqrt(x * x + y * y);
+    }
     const length = places[last];
     for (let i = first; i <= last; i++) places[i] /= length;
   }
@@ -171,17 +175,18 @@ class Fitting {
   #farthestFrom([x0, y0, x1, y1, x2, y2, x3, y3]: Cubic, { first, last }: Stretch) {
     const { points } = this;
     const places = this.#places;
-    const farthest = { point: (first + last) >> 1, distance: 0 };
+    let point = (first + last) >> 1;
+    let distance = 0;
     for (let i = first + 1; i < last; i++) {
       const x = at(places[i], x0, x1, x2, x3) - points[i * 2];
       const y = at(places[i], y0, y1, y2, y3) - points[i * 2 + 1];
-      const distance = x * x + y * y;
-      if (distance > farthest.distance) {
-        farthest.point = i;
-        farthest.distance = distance;
+      const squared = x * x + y * y;
+      if (squared > distance) {
+        distance = squared;
+        point = i;
       }
     }
-    return farthest;
+    return { point, distance };
   }
 
   /** Newton's step moves each place towards that of the curve's point nearest to its own. */

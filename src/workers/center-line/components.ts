@@ -31,8 +31,13 @@ export function findComponents(grid: Grid, width: number, height: number): Uint3
   const groups = new LabelGroups(next);
   for (const p of pixels) {
     const own = groups.of(labels[p]);
-    const touching = ring.find(offset => labels[p + offset] && groups.of(labels[p + offset]) > own);
-    if (touching !== undefined) groups.join(groups.of(labels[p + touching]), own);
+    for (const offset of ring) {
+      const other = labels[p + offset] && groups.of(labels[p + offset]);
+      if (other > own) {
+        groups.join(other, own);
+        break;
+      }
+    }
   }
   return collect(pixels, p => groups.of(labels[p]), next);
 }
@@ -62,11 +67,16 @@ class LabelGroups {
 function collect(pixels: readonly number[], groupOf: (pixel: number) => number, count: number): Uint32Array[] {
   const sizes = new Uint32Array(count);
   for (const p of pixels) sizes[groupOf(p)]++;
-  const components = Array.from(sizes, size => new Uint32Array(size));
-  const filled = new Uint32Array(count);
+  const components: Uint32Array[] = [];
+  // Most labels have joined another's group. Each of the others has its place among the components.
+  const places = new Uint32Array(count);
+  sizes.forEach((size, group) => {
+    if (size) places[group] = components.push(new Uint32Array(size)) - 1;
+  });
+  const filled = new Uint32Array(components.length);
   for (const p of pixels) {
-    const group = groupOf(p);
-    components[group][filled[group]++] = p;
+    const place = places[groupOf(p)];
+    components[place][filled[place]++] = p;
   }
-  return components.filter(component => component.length > 0);
+  return components;
 }
