@@ -22,8 +22,9 @@ export const materials: Feature = {
         if (isOfMaterialSite(event)) await takeFromSite(command.payload);
       },
     },
-    webCommandSelectMaterialOutSide: async ({ projectId, payload }) => {
-      if (isOwn(projectId)) await takeFromSite(payload);
+    // The whole command has come, as from the site itself.
+    webCommandSelectMaterialOutSide: async ({ projectId, payload: command }) => {
+      if (isOwn(projectId)) await takeFromSite(command.payload);
     },
   },
 };
