@@ -42,7 +42,6 @@ const describe = (row: ModelRow): Omit<CatalogueItem, 'thumbnailImg'> => {
     side,
     size,
     isDefaultSize: isDefaultSize.toUpperCase() === 'TRUE',
-    ...measure(row),
   };
 };
 
@@ -92,7 +91,8 @@ export async function buildCatalogue(
     if (!sceneImg) debug('Scene image is missing', directory);
     if (!thumbnailImg) debug('Thumbnail image is missing', directory);
     const pictures = { modelImg, sceneImg, displacementImg, thumbnailImg: thumbnailImg ?? '' };
-    const item = { ...describe(row), ...pictures, ...((await resolve(files.data)) as object | undefined) };
+    const more = (await resolve(files.data)) as object | undefined;
+    const item = { ...describe(row), ...pictures, ...more, ...measure(row) };
     debug(item);
     return item;
   };
