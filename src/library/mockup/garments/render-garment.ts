@@ -71,16 +71,15 @@ function lightCloth(
   heights: Float32Array,
   pixels: number,
   steep: number,
-): Float32Array {
-  const lights = new Float32Array(pixels * pixels);
+): Float64Array {
+  const lights = new Float64Array(pixels * pixels);
   for (let row = 0, at = 0; row < pixels; row++)
     for (let column = 0; column < pixels; column++, at++) {
       if (!body[at]) continue;
-      const heightOf = (isThere: boolean, place: number) => heights[isThere && body[place] ? place : at];
-      const right = heightOf(column + 1 < pixels, at + 1);
-      const left = heightOf(column > 0, at - 1);
-      const below = heightOf(row + 1 < pixels, at + pixels);
-      const above = heightOf(row > 0, at - pixels);
+      const right = heights[column + 1 < pixels && body[at + 1] ? at + 1 : at];
+      const left = heights[column && body[at - 1] ? at - 1 : at];
+      const below = heights[row + 1 < pixels && body[at + pixels] ? at + pixels : at];
+      const above = heights[row && body[at - pixels] ? at - pixels : at];
       const [nx, ny] = [(left - right) * steep, (above - below) * steep];
       const lit = (nx * LIGHT[0] + ny * LIGHT[1] + LIGHT[2]) / Math.sqrt(nx * nx + ny * ny + 1);
       const grain = (hash(column, row) - 0.5) * 0.035 + (hash(column >> 1, row) - 0.5) * 0.02;
@@ -93,7 +92,7 @@ function lightCloth(
   return lights;
 }
 
-function colourCloth({ body, panels }: Covers, lights: Float32Array, { cloth, panel = cloth }: GarmentColours) {
+function colourCloth({ body, panels }: Covers, lights: Float64Array, { cloth, panel = cloth }: GarmentColours) {
   const model = new Uint8ClampedArray(body.length * 4);
   for (let at = 0; at < body.length; at++) {
     if (!body[at]) continue;
