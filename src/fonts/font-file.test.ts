@@ -80,3 +80,10 @@ it('finds in a font of symbols what the letters stand for', async () => {
   }
   expect(rangesHave(ranges, 'a'.codePointAt(0)!)).toBe(false);
 });
+
+it('draws strokes through places that are written with an exponent', async () => {
+  const glyph = '<glyph unicode="ß" d="M 1 2 L 220 2.84e-14 L 296 3"/>';
+  const svg = `<svg><font horiz-adv-x="500"><font-face font-family="Own"/>${glyph}</font></svg>`;
+  const [face] = await readFontFile(new TextEncoder().encode(svg));
+  expect(face.glyph('ß'.codePointAt(0)!)?.outline(1)).toBe('M1 -2L220 0L296 -3');
+});

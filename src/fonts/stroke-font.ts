@@ -28,7 +28,8 @@ interface Stroke {
 function readStrokes(path: string): Stroke[] {
   const strokes: Stroke[] = [];
   for (const token of path.match(/[A-Za-z]|-?\d*\.?\d+(?:e-?\d+)?/g) ?? [])
-    if (/[A-Za-z]/.test(token)) strokes.push({ letter: token, numbers: [] });
+    // Numbers like 2e-14 have a letter, too.
+    if (/^[A-Za-z]/.test(token)) strokes.push({ letter: token, numbers: [] });
     else strokes.at(-1)?.numbers.push(Number(token));
   return strokes;
 }
