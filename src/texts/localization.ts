@@ -1,5 +1,5 @@
 import { createI18n, type I18n } from 'vue-i18n';
-import { appDataPath, fileHelper, makeFilePath } from '@/platform/bridge';
+import { fileHelper } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { ResourceUpdater } from '@/platform/resource-updater';
 import { convertVersionToNumber } from '@/protocol/versions';
@@ -15,6 +15,7 @@ import {
   lookUp,
 } from '@/protocol/languages';
 import { loadCatalogue } from './catalogues';
+import { packFolder, readPackFile } from './language-pack';
 import { fillText, findText, mergeTexts, toTextTree, type TextTree } from './text-tree';
 
 export interface SupportedLanguage {
@@ -54,7 +55,7 @@ export class Localization {
   private readonly updater = new ResourceUpdater('kvx-l10n', () => `${this.langLocalPath}/temp`, '.l10n');
 
   get langLocalPath(): string {
-    return appDataPath ? `${appDataPath}/l10n` : '';
+    return packFolder();
   }
 
   get supportLangs(): SupportedLanguage[] {
@@ -87,7 +88,7 @@ export class Localization {
 
   /** A JSON file of the installed language pack; empty when it can't be read. */
   async loadLocaleMessages(relativePath: string): Promise<Record<string, any>> {
-    return (await this.readPackFile(relativePath)) ?? {};
+    return (await readPackFile(relativePath)) ?? {};
   }
 
   setHtmlLang(lang = ''): void {
@@ -98,7 +99,7 @@ export class Localization {
   /** The texts of a language: the project's own, the base catalogue, then its pack or the built-in main catalogue. */
   async getLocalMessages(lang: string): Promise<TextTree> {
     const fileName = this.supportLangs.find(entry => entry.lang === lang)?.fileName;
-    const pack = isPlainName(fileName) ? await this.readPackFile(`${this.langFolderName}/${fileName}`) : undefined;
+    const pack = isPlainName(fileName) ? await readPackFile(`${this.langFolderName}/${fileName}`) : undefined;
     const [own, base, main] = await Promise.all([
       loadCatalogue('own', lang),
       loadCatalogue('base', lang),
@@ -207,22 +208,6 @@ export class Localization {
   private findLanguage(code: string): string {
     const isKnown = (lang: string) => Object.hasOwn(LANGUAGES, lang) || this.isSupportLangIncludesProp(lang);
     return findLanguage(code, isKnown, this.aliases) || code || DEFAULT_LANGUAGE;
-  }
-
-  private async readPackFile(relativePath: string): Promise<Record<string, any> | undefined> {
-    const folder = this.langLocalPath;
-    if (!folder) return undefined;
-    try {
-      const response = await fetch(makeFilePath(`${folder}/${relativePath}`));
-      if (response.status === 404) return undefined;
-      if (!response.ok) throw new Error(`Status ${response.status}`);
-      const content = (await response.json()) as unknown;
-      if (typeof content !== 'object' || content === null || Array.isArray(content)) throw new Error('No text tree');
-      return content;
-    } catch (error) {
-      logger.error('=> loadLocaleMessages', relativePath, error);
-      return undefined;
-    }
   }
 }
 
