@@ -83,8 +83,8 @@ await withMachine(async maker => {
       field.value = `Somebody ${turn}`;
       field.dispatchEvent(new Event('input', { bubbles: true }));
       await pause(100);
-      const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true });
-      edited.push(await until(field.value, () => field.dispatchEvent(enter)));
+      // Enter would go on to the next row.
+      edited.push(await until(field.value, () => field.dispatchEvent(new FocusEvent('blur'))));
       await pause(500);
     }
     return result;
