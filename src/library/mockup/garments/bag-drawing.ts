@@ -1,4 +1,4 @@
-import { mirrored, type Fold, type GarmentDrawing } from './garment-drawing';
+import { mirrored, onBothSides, type Cord, type Fold, type GarmentDrawing, type Point } from './garment-drawing';
 
 export interface BagCut {
   width: number;
@@ -9,75 +9,110 @@ export interface BagCut {
   flap?: boolean;
 }
 
-/** Bags lie flat too. */
-export function drawBag({ width, height, handle, radius = 10, flap }: BagCut): GarmentDrawing {
-  const w = width / 2;
-  const reach = { short: 150, long: 330, cord: 0, none: 0 }[handle];
-  const side = Math.max(width * 1.5, (height + reach) * 1.28);
-  const body = mirrored([
+/** How far handles rise above the bag. */
+const REACH = { short: 150, long: 330, cord: 0, none: 0 };
+
+/** The places that the lines of a bag run through, on its right half. */
+interface Frame {
+  /** Half of the bag's width. */
+  w: number;
+  height: number;
+  reach: number;
+  /** Where a handle is sewn on. */
+  grip: number;
+}
+
+const outline = ({ w, height }: Frame, radius: number): string =>
+  mirrored([
     ['M', [0, 0]],
     ['L', [w - 3, 0]],
     ['C', [w + 2, height * 0.3], [w - 2, height * 0.7], [w, height - radius]],
     ['C', [w, height - radius * 0.4], [w - radius * 0.4, height], [w - radius, height]],
     ['L', [0, height + 3]],
   ]);
-  const grip = w * 0.48;
-  const handlePath = `M${-grip} 26V-6C${-grip} ${-reach * 0.9} ${-grip * 0.72} ${-reach} 0 ${-reach}C${grip * 0.72} ${-reach} ${grip} ${-reach * 0.9} ${grip} -6V26`;
-  const patch = (x: number) => `M${x - 15} 8H${x + 15}V44H${x - 15}Z`;
-  const isHandled = reach > 0;
+
+const handleLine = ({ grip, reach }: Frame): string =>
+  onBothSides([
+    [0, -reach],
+    [grip * 0.72, -reach],
+    [grip, -reach * 0.9],
+    [grip, -6],
+  ]) +
+  onBothSides(
+    [
+      [grip, -6],
+      [grip, 26],
+    ],
+    'L',
+  );
+
+/** Holds one end of a handle. */
+const patch = (x: number): string => `M${x - 15} 8H${x + 15}V44H${x - 15}Z`;
+
+const flapLine = ({ w, height }: Frame): string =>
+  onBothSides([
+    [0, height * 0.56],
+    [w * 0.4, height * 0.56],
+    [w * 0.8, height * 0.54],
+    [w, height * 0.5],
+  ]) +
+  onBothSides(
+    [
+      [w, height * 0.5],
+      [w, 4],
+    ],
+    'L',
+  );
+
+/** Runs through the upper edge and hangs down at the sides. */
+const cordLine = ({ w, height }: Frame): string =>
+  onBothSides([
+    [w - 4, 22],
+    [w + 30, height * 0.4],
+    [w + 20, height * 0.8],
+    [w - 8, height - 10],
+  ]) + `M${-w + 4} 22H${w - 4}`;
+
+/** A smaller bag hangs with flatter folds. */
+function foldsOf({ w, height }: Frame): Fold[] {
   const slack = Math.min(1, height / 400);
-  const fold = (path: string, breadth: number, depth: number): Fold => ({
-    path,
-    width: breadth * slack,
-    height: depth * slack,
-  });
+  /** A curve with its points as shares of half the width and of the height. */
+  const fold = (breadth: number, depth: number, ...points: Point[]): Fold => {
+    const [start, ...curve] = points.map(([x, y]) => `${x * w} ${y * height}`);
+    return { path: `M${start}C${curve.join(' ')}`, width: breadth * slack, height: depth * slack };
+  };
+  return [
+    fold(46, 5, [-0.8, 0.2], [-0.5, 0.42], [-0.66, 0.7], [-0.4, 1]),
+    fold(54, -5, [0.5, 30 / height], [0.42, 0.3], [0.66, 0.6], [0.5, 0.94]),
+    fold(60, 4, [0.06, 0.1], [-0.1, 0.4], [0.2, 0.7], [0.02, 1]),
+    fold(40, 4, [-1, 0.86], [-0.4, 0.78], [0.3, 0.94], [1, 0.84]),
+  ];
+}
+
+function cordsOf({ handle, flap }: BagCut, frame: Frame): Cord[] {
+  const { w, reach } = frame;
+  if (reach > 0) return [{ path: handleLine(frame), width: 27 }];
+  if (handle === 'cord') return [{ path: cordLine(frame), width: 9 }];
+  return flap ? [] : [{ path: `M${-w + 6} 14H${w - 6}`, width: 9, isMetal: true }];
+}
+
+/** Bags lie flat too. */
+export function drawBag(cut: BagCut): GarmentDrawing {
+  const { width, height, handle, radius = 10, flap } = cut;
+  const w = width / 2;
+  const reach = REACH[handle];
+  const frame = { w, height, reach, grip: w * 0.48 };
+  const side = Math.max(width * 1.5, (height + reach) * 1.28);
   return {
     side,
     origin: { x: side / 2, y: (side - height - reach) / 2 + reach },
-    body: [body],
-    seams: [
-      ...(isHandled ? [patch(-grip), patch(grip)] : []),
-      ...(flap
-        ? [`M${-w} 4V${height * 0.5}C${-w * 0.6} ${height * 0.58} ${w * 0.6} ${height * 0.58} ${w} ${height * 0.5}V4`]
-        : []),
-    ],
+    body: [outline(frame, radius)],
+    seams: [...(reach > 0 ? [patch(-frame.grip), patch(frame.grip)] : []), ...(flap ? [flapLine(frame)] : [])],
     stitches: [`M${-w} 30H${w}`, ...(handle === 'none' ? [`M${-w + 8} 4V${height - 12}H${w - 8}V4`] : [])],
-    folds: [
-      fold(
-        `M${-w * 0.8} ${height * 0.2}C${-w * 0.5} ${height * 0.42} ${-w * 0.66} ${height * 0.7} ${-w * 0.4} ${height}`,
-        46,
-        5,
-      ),
-      fold(
-        `M${w * 0.5} 30C${w * 0.42} ${height * 0.3} ${w * 0.66} ${height * 0.6} ${w * 0.5} ${height * 0.94}`,
-        54,
-        -5,
-      ),
-      fold(
-        `M${w * 0.06} ${height * 0.1}C${-w * 0.1} ${height * 0.4} ${w * 0.2} ${height * 0.7} ${w * 0.02} ${height}`,
-        60,
-        4,
-      ),
-      fold(
-        `M${-w} ${height * 0.86}C${-w * 0.4} ${height * 0.78} ${w * 0.3} ${height * 0.94} ${w} ${height * 0.84}`,
-        40,
-        4,
-      ),
-    ],
+    folds: foldsOf(frame),
     ribs: [],
     inside: [],
-    cords: [
-      ...(isHandled ? [{ path: handlePath, width: 27 }] : []),
-      ...(handle === 'cord'
-        ? [
-            {
-              path: `M${-w + 4} 22C${-w - 30} ${height * 0.4} ${-w - 20} ${height * 0.8} ${-w + 8} ${height - 10}M${w - 4} 22C${w + 30} ${height * 0.4} ${w + 20} ${height * 0.8} ${w - 8} ${height - 10}M${-w + 4} 22H${w - 4}`,
-              width: 9,
-            },
-          ]
-        : []),
-      ...(handle === 'none' && !flap ? [{ path: `M${-w + 6} 14H${w - 6}`, width: 9, isMetal: true as const }] : []),
-    ],
+    cords: cordsOf(cut, frame),
     panels: [],
     measures: {},
   };
