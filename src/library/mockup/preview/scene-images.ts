@@ -31,10 +31,10 @@ export interface ProcessedImages {
   mastValue?: number;
 }
 
-export type ImageProcessing = (images: SceneImages) => unknown;
+export type ImageProcessing = (images: SceneImages) => Promise<ProcessedImages | undefined>;
 
 export async function loadSceneImages({ modelImg, sceneImg, displacementImg }: MockupScene): Promise<SceneImages> {
-  const load = (image: MockupImage) => awaitImage(image as LoadedImage) as Promise<LoadedImage>;
+  const load = (image: MockupImage) => awaitImage<LoadedImage>(image);
   const model = load(modelImg);
   const [loadedModel, scene, displacement] = await Promise.all([
     model,
@@ -47,7 +47,7 @@ export async function loadSceneImages({ modelImg, sceneImg, displacementImg }: M
 /** A step that fails is left out: the scene is made of the pictures as they came. */
 export async function processSceneImages(images: SceneImages, step?: ImageProcessing): Promise<ProcessedImages> {
   try {
-    return ((await step?.(images)) as ProcessedImages | undefined) ?? {};
+    return (await step?.(images)) ?? {};
   } catch (error) {
     console.warn('ignore failed function call', error);
     return {};
