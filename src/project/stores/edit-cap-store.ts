@@ -1,48 +1,46 @@
 import { defineStore } from 'pinia';
-import { ref } from 'vue';
-import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
+import { shallowRef } from 'vue';
+import { ALIGN_TYPE, CHANGE_LAYER_TYPE, EDIT_MODE, FLIP_TYPE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { useEditorState } from './editor-state';
 
 export const ARRANGE_MENU_KEYS = {
-  ARRANGE_LAYER_TOP: 'TOP',
-  ARRANGE_LAYER_DOWN: 'DOWN',
-  ARRANGE_LAYER_UP: 'UP',
-  ARRANGE_LAYER_END: 'END',
-  ARRANGE_ALIGN_LEFT: 'alignToLeft',
-  ARRANGE_ALIGN_VERTICAL_CENTER: 'alignToVerticalCenter',
-  ARRANGE_ALIGN_RIGHT: 'alignToRight',
-  ARRANGE_ALIGN_TOP: 'alignToTop',
-  ARRANGE_ALIGN_HORIZONTAL_CENTER: 'alignToHorizontalCenter',
-  ARRANGE_ALIGN_BOTTOM: 'alignToBottom',
-  ARRANGE_ALIGN_CENTER: 'alignCenter',
-  ARRANGE_ALIGN_HORIZONTAL_DISTRIBUTE: 'horizontalDistribute',
-  ARRANGE_ALIGN_VERTICAL_DISTRIBUTE: 'verticalDistribute',
-  ARRANGE_REFLECT_HORIZONTAL: 'flipX',
-  ARRANGE_REFLECT_VERTICAL: 'flipY',
+  ARRANGE_LAYER_TOP: CHANGE_LAYER_TYPE.TOP,
+  ARRANGE_LAYER_DOWN: CHANGE_LAYER_TYPE.DOWN,
+  ARRANGE_LAYER_UP: CHANGE_LAYER_TYPE.UP,
+  ARRANGE_LAYER_END: CHANGE_LAYER_TYPE.END,
+  ARRANGE_ALIGN_LEFT: ALIGN_TYPE.LEFT,
+  ARRANGE_ALIGN_VERTICAL_CENTER: ALIGN_TYPE.VERTICAL_CENTER,
+  ARRANGE_ALIGN_RIGHT: ALIGN_TYPE.RIGHT,
+  ARRANGE_ALIGN_TOP: ALIGN_TYPE.TOP,
+  ARRANGE_ALIGN_HORIZONTAL_CENTER: ALIGN_TYPE.HORIZONTAL_CENTER,
+  ARRANGE_ALIGN_BOTTOM: ALIGN_TYPE.BOTTOM,
+  ARRANGE_ALIGN_CENTER: ALIGN_TYPE.ALIGN_CENTER,
+  ARRANGE_ALIGN_HORIZONTAL_DISTRIBUTE: ALIGN_TYPE.HORIZONTAL_DISTRIBUTE,
+  ARRANGE_ALIGN_VERTICAL_DISTRIBUTE: ALIGN_TYPE.VERTICAL_DISTRIBUTE,
+  ARRANGE_REFLECT_HORIZONTAL: FLIP_TYPE.FLIP_X,
+  ARRANGE_REFLECT_VERTICAL: FLIP_TYPE.FLIP_Y,
 } as const;
 
-const SIDES = [
-  'alignToLeft',
-  'alignToVerticalCenter',
-  'alignToRight',
-  'alignToTop',
-  'alignToHorizontalCenter',
-  'alignToBottom',
-];
-const ORDER = ['TOP', 'DOWN', 'UP', 'END'];
-const FLIPS = ['flipX', 'flipY'];
+const { ALIGN_CENTER, HORIZONTAL_DISTRIBUTE, VERTICAL_DISTRIBUTE, ...sides } = ALIGN_TYPE;
+const SIDES = Object.values(sides);
+const ORDER = Object.values(CHANGE_LAYER_TYPE);
+const FLIPS = Object.values(FLIP_TYPE);
+
+/** What can be arranged while something is edited inside an element. */
+const CAPABILITIES = {
+  VECTOR_ADD: [],
+  VECTOR_EDITOR: SIDES,
+  BITMAP_MASK: [],
+  TEXT_EDIT: [...ORDER, ...SIDES, ALIGN_CENTER, ...FLIPS],
+  COMPOUND_PATH_EDIT: [...SIDES, ALIGN_CENTER, ...FLIPS, HORIZONTAL_DISTRIBUTE, VERTICAL_DISTRIBUTE],
+} satisfies Record<string, string[]>;
+type EditingMode = keyof typeof CAPABILITIES;
 
 /** Which commands for arranging stay usable while something is edited inside an element, by menu, button or key. */
 export const useEditCapStore = defineStore('editingCapabilities', () => {
-  const capabilities = ref<Record<string, string[]>>({
-    VECTOR_ADD: [],
-    VECTOR_EDITOR: SIDES,
-    BITMAP_MASK: [],
-    TEXT_EDIT: [...ORDER, ...SIDES, 'alignCenter', ...FLIPS],
-    COMPOUND_PATH_EDIT: [...SIDES, 'alignCenter', ...FLIPS, 'horizontalDistribute', 'verticalDistribute'],
-  });
+  const capabilities = shallowRef<Readonly<Record<EditingMode, readonly string[]>>>(CAPABILITIES);
 
-  function currentMode(): string | undefined {
+  function currentMode(): EditingMode | undefined {
     const { opMode, subOpMode, subOpModeOtherData } = useEditorState();
     const isAdding = subOpModeOtherData?.mode === 'ADD';
     if (subOpMode === SUB_EDIT_MODE.VECTOR_EDITOR && !isAdding) return 'VECTOR_EDITOR';
