@@ -14,7 +14,7 @@ interface Notice {
   payload: string;
 }
 
-function send({ payload, ...notice }: Notice): void {
+function notifyMsgCenter({ payload, ...notice }: Notice): void {
   postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, {
     uuid: crypto.randomUUID(),
     ...KIND,
@@ -28,7 +28,7 @@ function send({ payload, ...notice }: Notice): void {
 
 /** The download goes on while the user works. */
 export function tellBackground(): void {
-  send({
+  notifyMsgCenter({
     title: t('setting.software_update'),
     content: t('v2_4.background_download_entered'),
     isHide: true,
@@ -42,5 +42,5 @@ export function tellResult(result: UpdaterStep, version: string): void {
     result === UpdaterStep.Fail
       ? { title: t('v2_4.new_version_version_3', { version }), content: t('v2_4.please_check_network') }
       : { title: t('v2_4.new_version_version_2', { version }), content: t('v2_4.new_installation_package') };
-  send({ ...text, payload: JSON.stringify({ result }) });
+  notifyMsgCenter({ ...text, payload: JSON.stringify({ result }) });
 }
