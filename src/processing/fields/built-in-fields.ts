@@ -29,6 +29,7 @@ type NamedSpec = FieldSpec & { label?: TextKey };
 const MM = '(mm)';
 const PERCENT = '(%)';
 
+/** Its `step` is for the hand and the arrow keys; `digits` is what a typed number is rounded to. */
 const slider = (label: TextKey, min: number, max: number, more: NamedSpec = {}): NamedSpec => ({
   label,
   widget: 'slider',
