@@ -1,12 +1,13 @@
 // Checks each side of the application with only the types that it may use, that its rooms keep their order, and that
-// nothing is left which nobody calls, makes the host wait for a disk or works on one system alone:
-// `npm run check [core|host|pages|tests|order|unused|waiting|systems]`.
+// nothing is left which nobody calls, makes the host wait for a disk, works on one system alone or names a style that isn't
+// there: `npm run check [core|host|pages|tests|order|unused|waiting|systems|styles]`.
 import { spawn } from 'node:child_process';
 import { findOneSystem } from './find-one-system.mjs';
+import { findUnknownVariables } from './find-unknown-variables.mjs';
 import { findWaiting } from './find-waiting.mjs';
 
 /** Done here, in no time. */
-const searches = { waiting: findWaiting, systems: findOneSystem };
+const searches = { waiting: findWaiting, systems: findOneSystem, styles: findUnknownVariables };
 const all = ['core', 'host', 'pages', 'tests', 'order', 'unused', ...Object.keys(searches)];
 const sides = process.argv.length > 2 ? process.argv.slice(2) : all;
 

@@ -223,7 +223,7 @@ export class JobBuilder {
       this.framed = JOB_FOLDER;
       const path = `${this.task.gcodeRoot}${JOB_FOLDER}manifest.json`;
       const job = (await fileHelper.read2JSON(`${appDataPath}/${path}`)) as unknown as JobManifest;
-      const params = { ...job.params, framing: { ...job.params.framing, ...this.machine.framingSettings } };
+      const params = { ...job.params, framing: { ...job.params?.framing, ...this.machine.framingSettings } };
       await fileHelper.exactWriteFile(path, JSON.stringify({ ...job, params }));
     },
     walkBorderGcode: async () => {
