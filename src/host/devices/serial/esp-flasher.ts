@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { copyFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dataPath } from '../../files/data-paths';
+import { replaceFile } from '../../files/replace-file';
 import { paths } from '../../paths';
 import { withoutWindow } from '../../system-programs';
 
@@ -57,25 +58,25 @@ export const partitionTable = (): Buffer => {
   return table;
 };
 
-/** An image of the user's own stays. */
-const ensureImage = async (name: string, write: (path: string) => Promise<void>): Promise<string> => {
+/** An image of the user's own stays. Half of one of ours would stay with it, so each appears only when it is whole. */
+const ensureImage = async (name: string, read: () => Uint8Array | Promise<Uint8Array>): Promise<string> => {
   const path = dataPath(name);
-  if (!existsSync(path)) await write(path);
+  if (!existsSync(path)) await replaceFile(path, await read());
   return path;
 };
 
 const bootImage = (name: string) =>
-  ensureImage(name, async path => {
+  ensureImage(name, () => {
     const source = join(paths.buildResources, 'esptool', name);
     if (!existsSync(source)) throw new Error(`The image "esptool/${name}" is missing.`);
-    await copyFile(source, path);
+    return readFile(source);
   });
 
 const baseImages = async (): Promise<string[]> => [
   '0x1000',
   await bootImage('bootloader.bin'),
   '0x8000',
-  await ensureImage('partitions.bin', path => writeFile(path, partitionTable())),
+  await ensureImage('partitions.bin', partitionTable),
   '0xe000',
   await bootImage('boot.bin'),
 ];

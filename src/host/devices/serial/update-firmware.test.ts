@@ -1,12 +1,19 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../../../../simulator/machine';
 import { setDataFolder } from '../../files/data-paths';
+import { paths } from '../../paths';
 import { HeardViews } from '../testing/heard-views';
 import { EspFlasher, partitionTable } from './esp-flasher';
 import { SerialDeviceManager } from './serial-device-manager';
+
+vi.mock('node:fs/promises', async original => {
+  const real = await original<typeof import('node:fs/promises')>();
+  return { ...real, writeFile: vi.fn(real.writeFile) };
+});
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-firmware-'));
 setDataFolder(folder);
@@ -112,6 +119,25 @@ describe('with the ESP32 tool', () => {
   it('says which image is missing', async () => {
     await expect(flash({ full: false })).rejects.toThrow('"esptool/bootloader.bin" is missing');
     expect(existsSync(join(folder, 'bootloader.bin'))).toBe(false);
+  });
+
+  it('gives the board no image of which only a part was written', async () => {
+    const { buildResources } = paths;
+    paths.buildResources = join(folder, 'resources');
+    mkdirSync(join(paths.buildResources, 'esptool'), { recursive: true });
+    const images = { 'bootloader.bin': Buffer.from('loader'), 'boot.bin': Buffer.from('boot') };
+    for (const [name, image] of Object.entries(images))
+      writeFileSync(join(paths.buildResources, 'esptool', name), image);
+    play('exit 0');
+    vi.mocked(writeFile).mockImplementationOnce(async (path, content) => {
+      writeFileSync(path as string, (content as Uint8Array).subarray(0, 3));
+      throw new Error('The disk is full.');
+    });
+    await expect(flash({ full: false })).rejects.toThrow('disk is full');
+    await flash({ full: false });
+    for (const [name, image] of Object.entries({ ...images, 'partitions.bin': partitionTable() }))
+      expect(readFileSync(join(folder, name)).equals(image), name).toBe(true);
+    paths.buildResources = buildResources;
   });
 
   it('divides the flash memory', () => {
