@@ -124,7 +124,7 @@ export interface MaterialSide {
   identityMaterial(data: unknown): unknown;
   setLaserSource(source: string): void;
   /** Gets the function that sets a value of the canvas. */
-  setDeviceFormValuesFn(handler: (key: string, value: unknown) => void): void;
+  setDeviceFormValuesFn(handler: (key: string, value: unknown) => Promise<void>): void;
 }
 
 /** Designs whose texts and pictures come from a table. */

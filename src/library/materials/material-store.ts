@@ -31,7 +31,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
   const selectedType = ref<string>();
   const confirmSelectedType = ref<string>();
   const isLibraryShown = ref(false);
-  const setDeviceFormValues = shallowRef<(key: string, value: unknown) => void>();
+  const setDeviceFormValues = shallowRef<(key: string, value: unknown) => Promise<void>>();
   const state = recognitionState();
 
   // ---- for the current machine
@@ -188,7 +188,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
       laserSource.value = source;
     },
     /** The machine's panel hands in how it changes the canvas's values. */
-    setDeviceFormValuesFn(handler: (key: string, value: unknown) => void): void {
+    setDeviceFormValuesFn(handler: (key: string, value: unknown) => Promise<void>): void {
       setDeviceFormValues.value = handler;
     },
   };

@@ -100,7 +100,8 @@ export function useDataSource() {
     readElementValues();
   }
 
-  function deviceDataHandler(key: string, given: unknown, effectValues?: Values): void {
+  /** Settles when all that follows from the value is set, too. */
+  async function deviceDataHandler(key: string, given: unknown, effectValues?: Values): Promise<void> {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     if (key !== PROCESSING_MODE_TYPE) {
@@ -111,8 +112,9 @@ export function useDataSource() {
     const change = { dataSource: source, values: deviceValues, key, value, effectValues, apply: applyDeviceValue };
     // Before anything changes: the step holds what was there.
     void modeHistory.formatRecordHistory(change);
-    void applyDeviceValue(key, value, effectValues);
+    const applied = applyDeviceValue(key, value, effectValues);
     readElementValues();
+    await applied;
   }
 
   function elementDataHandler(key: string, value: unknown, effectValues?: Values): void {

@@ -1,4 +1,3 @@
-import { nextTick } from 'vue';
 import { gtmQrMaterialResultApply } from '@/platform/analytics/editor-events';
 import { getSupportModeList } from '@/platform/materials';
 import { useMessageStore } from '@/platform/message-store';
@@ -24,10 +23,8 @@ export function applyMaterial(state: RecognitionState, materials: Materials) {
       return false;
     }
     if (mode) {
-      materials.setDeviceFormValues.value?.('mode', { value: mode });
       // The canvas takes its present material along to the new mode first.
-      await nextTick();
-      await nextTick();
+      await materials.setDeviceFormValues.value?.('mode', { value: mode });
     }
     materials.importProjectMaterial([record]);
     materials.updateMaterial(record.id);
@@ -35,11 +32,11 @@ export function applyMaterial(state: RecognitionState, materials: Materials) {
     return mode ?? true;
   }
 
-  /** Takes back what was just done, as long as nothing else has been done since. */
-  function undoOfLast(steps: number): () => Promise<void> {
+  /** Takes back what was done after the first steps, as long as nothing else has been done since. */
+  function undoAfter(stepsBefore: number): () => Promise<void> {
     const history = useOperationStore();
     const applied = () => history.operationStack.slice(0, history.stackPointer);
-    const own = applied().slice(-steps);
+    const own = applied().slice(stepsBefore);
     return async () => {
       for (const step of own.reverse()) {
         if (applied().at(-1) !== step) return;
@@ -53,7 +50,7 @@ export function applyMaterial(state: RecognitionState, materials: Materials) {
     const result = await applyMaterialAdjustProcessingMode(record);
     if (!result) return;
     const hasSwitched = typeof result === 'string';
-    const undo = undoOfLast(useOperationStore().stackPointer - stepsBefore);
+    const undo = undoAfter(stepsBefore);
     useMessageStore().pushMessage({
       type: 'success',
       options: { keepAliveOnHover: true },

@@ -10,7 +10,7 @@ import type { ComputedRef, Ref } from 'vue';
 export interface Materials {
   localMaterial: Ref<Material[]>;
   productID: ComputedRef<string>;
-  setDeviceFormValues: Ref<((key: string, value: unknown) => void) | undefined>;
+  setDeviceFormValues: Ref<((key: string, value: unknown) => Promise<void>) | undefined>;
   selectedType: Ref<string | undefined>;
   confirmSelectedType: Ref<string | undefined>;
   importProjectMaterial(list: Material[]): void;

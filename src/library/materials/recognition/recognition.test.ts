@@ -8,7 +8,8 @@ import { useMessageStore } from '@/platform/message-store';
 import { assignValues, deviceValues } from '@/project/device-values';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
-import { HistoryEventEmitterType } from '@/project/history/names';
+import { ActionType, HistoryEventEmitterType } from '@/project/history/names';
+import { OperationSourceType } from '@/recovery/sync-names';
 import { recognition } from './recognition';
 import { recognitionState } from './recognition-state';
 
@@ -38,17 +39,20 @@ const forMode = (id: number, mode: string): Material => ({
   machineParas: [{ deviceMode: { code: 'Marlo' }, processingMode: { code: mode } }],
 });
 
-function begin(materials: Material[]) {
+function begin(materials: Material[], onApplied = () => {}) {
   const state = recognitionState();
   const applied: string[] = [];
   const actions = recognition(state, {
     localMaterial: shallowRef(materials),
     productID: computed(() => 'Marlo'),
-    setDeviceFormValues: shallowRef((_key: string, { value }: any) => void applied.push(value)),
+    setDeviceFormValues: shallowRef(async (_key: string, { value }: any) => void applied.push(value)),
     selectedType: ref<string>(),
     confirmSelectedType: ref<string>(),
     importProjectMaterial: () => {},
-    updateMaterial: id => void applied.push(String(id)),
+    updateMaterial: id => {
+      applied.push(String(id));
+      onApplied();
+    },
   });
   const shown = () => state.qrRecommendMaterialDetailList.value.map(({ id }) => id);
   return { state, actions, applied, shown };
@@ -105,6 +109,36 @@ it('asks when there are several, and applies one alone with its mode when the us
   answerCodes[1](['2']);
   await one;
   expect(applied).toEqual(['LASER_CYLINDER', '2']);
+});
+
+it('takes back only its own steps, and nothing where it made none', async () => {
+  isAutomatic = true;
+  const history = useOperationStore();
+  const undone: string[] = [];
+  const push = (opeName: string) =>
+    history.push({
+      opeName,
+      sourceType: OperationSourceType.MATERIAL,
+      actionType: ActionType.DATA_CHANGE,
+      canvasInfo: { id: 'c' },
+      objectInfoList: [],
+      undo: () => void undone.push(opeName),
+      redo: () => {},
+    });
+  push('earlier');
+  const undoLink = async (materials: Material[], updateMaterial?: () => void) => {
+    const { actions } = begin(materials, updateMaterial);
+    const run = actions.identityMaterial('a.jpg');
+    await codesAsked(1);
+    answerCodes.shift()!(['2']);
+    await run;
+    const { render } = Object.values(useMessageStore().list).at(-1)!;
+    return render!.link!.onClick!;
+  };
+  await ((await undoLink([forMode(2, 'LASER_PLANE')])) as () => Promise<void>)();
+  expect(undone).toEqual([]);
+  await ((await undoLink([forMode(2, 'LASER_PLANE')], () => push('material'))) as () => Promise<void>)();
+  expect(undone).toEqual(['material']);
 });
 
 it('refuses a material for which the machine has no mode, and leaves the present one alone', async () => {
