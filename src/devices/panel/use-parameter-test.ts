@@ -11,18 +11,17 @@ export function useParameterTest() {
   const editor = useEditorStore();
   const extraApp = useExtraAppStore();
 
-  const CLOSE_DELAY = 400;
   const isParamTest = computed(() => extraApp.extraAppPanelVisible && extraApp.activePanel === ExtraApp.ParamTest);
+  /** What is a mere preview until then goes. */
   function cancelParamTest(): void {
     editor.batchCreateFinish(true);
-    setTimeout(() => {
-      extraApp.closePanel();
-      useLeftPanelStore().updateCurrentPanel(LeftPanel.None, true);
-    }, CLOSE_DELAY);
+    extraApp.closePanel();
+    useLeftPanelStore().updateCurrentPanel(LeftPanel.None, true);
   }
   function submitParamTest(data: unknown): void {
     connector.dataSource?.updateParamTest(data);
     neighbours.materials.setReportData?.({ isTestMatrix: true });
+    // The card that `data` tells of is part of the drawing by now: there is nothing left to take back.
     cancelParamTest();
   }
 
