@@ -6,7 +6,7 @@ import { isBrake } from './brake';
 import type { MachineMessage } from './machine-commands';
 import { jobNews, toJobReport } from './job-news';
 import { MachineState } from './machine-state';
-import { isFraming } from './reported-runs';
+import { FRAME, isFraming } from './reported-runs';
 import { type MachineLine, SteeredMachine } from './steered-machine';
 
 /** From one try to bring a lost machine back to the next: first one, then up to three times as long. */
@@ -165,13 +165,17 @@ export class Steering {
     return true;
   }
 
-  /** The machine at the way that is named, and all that have the job. */
-  private findMeant({ taskId = '', connectIdentity: way = '' }: OrderTarget): SteeredMachine[] {
-    const there = this.at(way);
-    const isMeant = ({ state }: SteeredMachine) =>
-      (taskId && state.runOf(taskId)) ||
-      (way ? !there && state.addresses.includes(way) : state.report?.taskId === taskId);
-    return [...(there ? [there] : []), ...this.all(machine => machine !== there && isMeant(machine))];
+  /** The machine at the way that is named comes first. */
+  private findMeant({ taskId = FRAME, connectIdentity: way }: OrderTarget): SteeredMachine[] {
+    const there = way ? this.at(way) : undefined;
+    // Its page may believe it elsewhere. The way round a job bears the same name on all machines, and tells nothing.
+    const hasJob = ({ state }: SteeredMachine) => taskId !== FRAME && state.runOf(taskId) !== undefined;
+    // Nobody answers there: whoever was lost from that address has to hear of it when it is back.
+    const wasThere = ({ state }: SteeredMachine) => way && !there && state.addresses.includes(way);
+    // The list of jobs knows no way. What it shows may have ended or failed, and is still that machine's.
+    const toldOfJob = ({ state }: SteeredMachine) => !way && state.report?.taskId === taskId;
+    const others = this.all(one => one !== there && (hasJob(one) || wasThere(one) || toldOfJob(one)));
+    return there ? [there, ...others] : others;
   }
 
   private endFramingWith(page: RequestContext): void {
