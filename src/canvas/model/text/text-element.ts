@@ -6,7 +6,7 @@ import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PaintType } from '../../enums';
-import type { Picture, SceneNode } from '../../scene';
+import type { SceneNode } from '../../scene';
 import { deepCopy, hasAnyKey, mergeDeep } from '../deep-copy';
 import { clonePickDisplayStyle } from '../display-style';
 import type { ElementRecord, StrokeDisplay, SvgDataOptions, SvgNode } from '../element';
@@ -244,8 +244,8 @@ export class TextElement extends QGraphic {
     const node = this.createSVGPathNode();
     if (!node) return undefined;
     // A gradient spans the whole text.
-    node.setSharedFillTexture(() => (this.fillTexture ??= newTexture('text create fillTexture')));
-    node.setSharedStrokeTexture(() => (this.strokeTexture ??= newTexture('text create strokeTexture')));
+    node.setSharedFillTexture(() => (this.fillTexture ??= newGradientTexture()));
+    node.setSharedStrokeTexture(() => (this.strokeTexture ??= newGradientTexture()));
     node.relativeParentTransform = () => this.parent?.worldTransform;
     node.useParentBoundForGradient = true;
     const { isFill, layerColor, layerTag, config, enableFill } = this;
@@ -550,9 +550,4 @@ export class TextElement extends QGraphic {
     super.destroy(options);
     this.#weld.clear();
   }
-}
-
-function newTexture(message: string): Picture {
-  console.log(message);
-  return newGradientTexture();
 }
