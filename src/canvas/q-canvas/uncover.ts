@@ -46,18 +46,21 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   detours.set(canvas, { by, place: placeOnPage(canvas, origin), cover, origin });
 }
 
-/** How far the view has to be from its own place, where it is `before` from that now. */
+/**
+ * How far the view has to be from its own place, where it is `before` from that now. Covers and the canvas's corner
+ * `origin` are measured from the corner of the page, all that is compared here from the corner of the canvas.
+ */
 function findDetour(canvas: QCanvas, before: PointLike, cover: Cover, former: Cover, origin: PointLike): PointLike {
   const { viewport } = canvas;
+  const ruler = thicknessOfRuler(canvas);
   const work = boundsOfWork(canvas, before);
   const by = { ...before };
-  if (cover.top !== former.top)
-    by.y = work.isSelection ? wayOut(work.top, viewport.offsetX, viewport.offsetX - cover.top) : 0;
+  if (cover.top !== former.top) by.y = work.isSelection ? wayOut(work.top, ruler, ruler - cover.top) : 0;
   if (cover.left !== former.left || cover.window !== former.window) {
     const wayRight = (x: number, y: number) => {
       const isBelowWindow = !cover.window || y + by.y > cover.window.bottom - origin.y;
-      const edge = isBelowWindow ? viewport.offsetX : cover.window!.right - origin.x;
-      return wayOut(x, edge, viewport.offsetX - cover.left);
+      const edge = isBelowWindow ? ruler : cover.window!.right - origin.x;
+      return wayOut(x, edge, ruler - cover.left);
     };
     by.x = wayRight(work.left, work.top);
     // The work area itself lies beside what has opened, unless that would push the selection out.
@@ -98,13 +101,14 @@ const placeOnPage = ({ viewport: { x, y, scaled } }: QCanvas, origin: PointLike)
  * The view moves as little as it takes to see what was just added: people scroll away, and what comes lies elsewhere.
  * `share` is how much of it has to be in sight already for the view to stay.
  */
-export function bringIntoView({ viewport }: QCanvas, added: readonly SceneNode[], share = 1): void {
+export function bringIntoView(canvas: QCanvas, added: readonly SceneNode[], share = 1): void {
   if (!added.length) return;
   const { topLeft, bottomRight } = calculateGroupOrientedBounds(added, 0);
-  const { offsetX: edge, screenWidth, screenHeight, x, y } = viewport;
-  const byX = wayIn(topLeft.x, bottomRight.x, edge, screenWidth, share);
-  const byY = wayIn(topLeft.y, bottomRight.y, edge, screenHeight, share);
-  if (byX || byY) viewport.updatePosition(x + byX, y + byY);
+  const ruler = thicknessOfRuler(canvas);
+  const { screenWidth, screenHeight, x, y } = canvas.viewport;
+  const byX = wayIn(topLeft.x, bottomRight.x, ruler, screenWidth, share);
+  const byY = wayIn(topLeft.y, bottomRight.y, ruler, screenHeight, share);
+  if (byX || byY) canvas.viewport.updatePosition(x + byX, y + byY);
 }
 
 function wayIn(start: number, end: number, from: number, to: number, share: number): number {
@@ -118,6 +122,9 @@ function wayIn(start: number, end: number, from: number, to: number, share: numb
 /** How far something that begins at `start` has to move, if it was in sight before the view's edge came nearer. */
 const wayOut = (start: number, edge: number, formerEdge: number): number =>
   edge > formerEdge && start >= formerEdge ? Math.max(0, edge + ROOM - start) : 0;
+
+/** The rulers at the left and at the top are equally thick. `offsetY` also holds other margins. */
+const thicknessOfRuler = ({ viewport }: QCanvas): number => viewport.offsetX;
 
 /** Where it would lie on the canvas without the detour. */
 function boundsOfWork({ selected, viewport }: QCanvas, { x, y }: PointLike) {
