@@ -57,7 +57,7 @@ export class AttributesMixin {
     });
     const texture = !!attributes.base64;
     const selectedJSON = this.recordsOf(elements, { texture });
-    this.reportChange(attributes, false, { selectedJSON });
+    this.reportChange(attributes, { selectedJSON });
     if (needRecord)
       this.recordOperationLog(elements, { type: OPERATION_TYPE.UPDATE, actionTag, effectData: { texture } });
     this.emitTransformerCommit({ attr: attributes, selectedJSON });
@@ -198,7 +198,7 @@ export class AttributesMixin {
     const elements = [...touched];
     if (needRecord) this.recordOperationLog(elements);
     const selectedJSON = this.recordsOf(elements);
-    this.reportChange({}, false, { selectedJSON });
+    this.reportChange({}, { selectedJSON });
     this.emitTransformerCommit({ selectedJSON });
   }
 

@@ -86,7 +86,7 @@ export class BitmapMaskMixin {
 
   tellMaskChanged(this: QCanvas, elements: SceneElement[]): void {
     const selectedJSON = this.recordsOf(elements);
-    this.reportChange('mask', false, { selectedJSON });
+    this.reportChange('mask', { selectedJSON });
     this.emitTransformerCommit({ selectedJSON });
   }
 

@@ -228,7 +228,7 @@ export class ElementsMixin {
     const editor = new GradientEditor(this.selected, stops, isStroke, this.viewport);
     const attr = { paintType: 'gradient' };
     const selectedJSON = this.recordsOf(this.selected);
-    this.reportChange(attr, false, { selectedJSON });
+    this.reportChange(attr, { selectedJSON });
     this.emitTransformerCommit({ attr, selectedJSON });
     return editor;
   }

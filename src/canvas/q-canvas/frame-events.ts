@@ -15,7 +15,7 @@ export class FrameEventsMixin {
   setupTransformEvent(this: QCanvas): void {
     const { transformer, viewport } = this;
     transformer.on(TRANSFORMER_EVENT.SELECT, () => this.reportSelection());
-    transformer.on(TRANSFORMER_EVENT.TRANSFORM_CHANGE, (change, flag, info) => this.reportChange(change, flag, info));
+    transformer.on(TRANSFORMER_EVENT.TRANSFORM_CHANGE, (change, _matrix, info) => this.reportChange(change, info));
     transformer.on(TRANSFORMER_EVENT.TRANSFORM_COMMIT, commit => this.reportCommit(commit));
     transformer.on(GESTURE_EVENT.DOUBLE_CLICK, (event: ScenePointerEvent) => this.onTransformerDoubleClick(event));
 
@@ -56,13 +56,15 @@ export class FrameEventsMixin {
   reportChange(
     this: QCanvas,
     change: unknown,
-    flag?: unknown,
     info: { selectedJSON?: ElementRecord[]; fromTransformer?: boolean } = {},
   ): void {
     const { transformer } = this;
     transformer.update();
+    // While it is dragged, the frame has moved along already.
     const moved =
-      typeof change === 'object' && change ? FRAME_KEYS.some(key => key in change) : change === 'matrix' && !flag;
+      typeof change === 'object' && change
+        ? FRAME_KEYS.some(key => key in change)
+        : change === 'matrix' && !info.fromTransformer;
     if (moved) transformer.updateGroupBounds();
     this.textCurve?.draw();
     this.bitmapMaskEditing?.preview.follow();
@@ -87,7 +89,7 @@ export class FrameEventsMixin {
     if (!(element as { awaitedPicture?: string }).awaitedPicture) return;
     element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => {
       this.transformer.updateGroupBounds();
-      this.reportChange('texture', true, { selectedJSON: this.recordsOf([element], { texture: true }) });
+      this.reportChange('texture', { selectedJSON: this.recordsOf([element], { texture: true }) });
     });
   }
 

@@ -43,7 +43,7 @@ export class GroupLayerMixin {
     this.setGroupMapAttributesById(tag, attributes);
     this.recordOperationLog(members, { type: OPERATION_TYPE.UPDATE });
     const selectedJSON = this.recordsOf(this.getInteractiveElements());
-    this.reportChange('groupMapAttributes', false, { selectedJSON });
+    this.reportChange('groupMapAttributes', { selectedJSON });
     if (shown) this.notifyVisibleChangedToPlugin(tag, attributes);
   }
 

@@ -92,7 +92,7 @@ export class ImageProcessMixin {
 
   tellNewPixels(this: QCanvas, elements: SceneElement[]): void {
     const selectedJSON = this.recordsOf(elements, { texture: true });
-    this.reportChange('texture', false, { selectedJSON });
+    this.reportChange('texture', { selectedJSON });
     this.emitTransformerCommit({ selectedJSON });
   }
 

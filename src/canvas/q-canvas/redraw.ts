@@ -45,7 +45,7 @@ export function redrawFrom(
   const selectedIds = (isRedo ? moved.nextSelectedIDs : moved.prevSelectedIDs) ?? [];
   canvas.executeSelect(canvas.getViewportDisplayObjects(selectedIds), selectedTags);
   const touched = [...new Set([...idsOf(created), ...changed])];
-  canvas.reportChange(texture ? 'texture' : 'all', true, {
+  canvas.reportChange(texture ? 'texture' : 'all', {
     fromTransformer: false,
     selectedJSON: [...canvas.getMultiDisplayJSON(touched, { texture }), ...removedRecords],
   });
@@ -98,7 +98,7 @@ function clearCanvas(canvas: QCanvas, ids: string[]): RedrawResult {
   canvas.updateEditMode(EDIT_MODE.SELECT);
   canvas.curDisplayObject = undefined;
   canvas.layerMap = {};
-  canvas.reportChange('all', true, { fromTransformer: false });
+  canvas.reportChange('all', { fromTransformer: false });
   return { addEles: [], updateEles: [], removeEles: ids };
 }
 

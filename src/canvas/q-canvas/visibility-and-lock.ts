@@ -55,7 +55,7 @@ export class VisibilityMixin {
     this.sendVisibleState(elements, shown);
     this.recordOperationLog(elements, { type: OPERATION_TYPE.UPDATE });
     const selectedJSON = this.recordsOf(elements);
-    this.reportChange('visibleState', true, { selectedJSON });
+    this.reportChange('visibleState', { selectedJSON });
     return shown;
   }
 
@@ -71,7 +71,7 @@ export class VisibilityMixin {
     this.refreshLockState(single, locked);
     this.recordOperationLog(elements);
     const selectedJSON = this.recordsOf(elements);
-    this.reportChange('lockState', null, { selectedJSON });
+    this.reportChange('lockState', { selectedJSON });
     return locked;
   }
 

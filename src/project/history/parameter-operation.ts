@@ -99,7 +99,7 @@ class AddParameterPanelCommand implements OperationRecord {
     const { canvas } = QCanvasManager;
     canvas?.updateMultiDisplayConfig(looks);
     const selectedJSON = canvas?.getMultiDisplayJSON(looks.map(({ id }) => id));
-    canvas?.reportChange('isFill', false, { selectedJSON });
+    canvas?.reportChange('isFill', { selectedJSON });
   }
 
   /** One for all elements, or a list. */

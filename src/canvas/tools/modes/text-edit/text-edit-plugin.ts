@@ -338,7 +338,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     target.parseJSON({ text });
     target.applyTextAnchorFixup();
     const selectedJSON = [target.toJSON(this.viewport)];
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, { text }, false, { selectedJSON });
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, { text }, undefined, { selectedJSON });
     if (this.#target === target) this.onTransformerChange();
     else this.canvas.updateThumbnail(target);
   }
