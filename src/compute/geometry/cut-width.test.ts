@@ -14,7 +14,8 @@ const sidesOf = (contour: CutOutline['contour']) => {
   const { minX, minY, maxX, maxY } = boxOf(contour, 0);
   return [minX, minY, maxX, maxY].map(side => Math.round(side * 1000) / 1000);
 };
-const cut = async (outlines: Partial<CutOutline>[], kerf = 0.2) => {
+const KERF = 0.2;
+const cut = async (outlines: Partial<CutOutline>[], kerf = KERF) => {
   const all = outlines.map(outline => ({ kerf, contour: box(0, 0, 1), ...outline }));
   return widenOutlines(all, await SheetPlan.of(all.map(({ contour }) => contour)));
 };
@@ -145,18 +146,20 @@ it('cuts a hole that is narrower than the cut where it was drawn', async () => {
   expect(slot.map(sidesOf)).toEqual([[5, 5, 15, 5.15]]);
 });
 
+const PLATE = box(-5, -5, 50);
+
 it.each([
-  ['a slit from the edge', [0, 0, 20, 0, 20, 9.95, 5, 9.95, 5, 10.05, 20, 10.05, 20, 20, 0, 20], 30],
-  ['a line from the edge', [0, 0, 20, 0, 20, 10, 5, 10, 20, 10, 20, 20, 0, 20], 30],
+  ['a slit from the edge', [], [0, 0, 20, 0, 20, 9.95, 5, 9.95, 5, 10.05, 20, 10.05, 20, 20, 0, 20], 30],
+  ['a line from the edge', [], [0, 0, 20, 0, 20, 10, 5, 10, 20, 10, 20, 20, 0, 20], 30],
   [
     'a hole with a narrow middle',
+    [PLATE],
     [2, 2, 8, 2, 8, 5, 14, 5, 14, 2, 18, 2, 18, 8, 14, 8, 14, 5.1, 8, 5.1, 8, 8, 2, 8],
     12,
   ],
-  ['nothing, at corners', [0, 0, 20, 0, 12, 10, 20, 20, 10, 12, 0, 20, 5, 10], 0],
-])('cuts where it was drawn what the cut can’t follow: %s', async (_, points, length) => {
-  const hole = { contour: { points, closed: true } };
-  const [moved] = await cut(length === 12 ? [hole, { contour: box(-5, -5, 50) }] : [hole]);
+  ['nothing, at corners', [], [0, 0, 20, 0, 12, 10, 20, 20, 10, 12, 0, 20, 5, 10], 0],
+])('cuts where it was drawn what the cut can’t follow: %s', async (_, around, points, length) => {
+  const [moved] = await cut([{ points, closed: true }, ...around].map(contour => ({ contour })));
   const lines = moved.filter(({ closed }) => !closed).reduce((sum, line) => sum + lengthOf(line.points), 0);
   expect(Math.abs(lines - length)).toBeLessThan(0.8);
 });
@@ -166,15 +169,19 @@ it.each([
   ['that lie apart', [box(0, 0, 10), box(10.5, 0, 10)], 0],
   ['in a grid', [box(0, 0, 10), box(10, 0, 10), box(0, 10, 10), box(10, 10, 10)], 40],
   ['of different sizes', [box(0, 0, 10), box(10, 2, 5)], 5],
-  ['holes beside each other', [box(-5, -5, 50), box(0, 0, 10), box(10, 0, 10)], 10],
-  ['a part that fills one end of a hole', [box(-5, -5, 50), box(0, 0, 30, 10), box(0, 0, 10)], 30],
+  ['holes beside each other', [PLATE, box(0, 0, 10), box(10, 0, 10)], 10],
+  ['a part that fills one end of a hole', [PLATE, box(0, 0, 30, 10), box(0, 0, 10)], 30],
 ])('leaves the common edges of outlines where they were drawn, and cuts them once: %s', async (_, contours, common) => {
   const moved = (await cut(contours.map(contour => ({ contour })))).flat();
   const lengths = (list: typeof moved) => list.reduce((sum, contour) => sum + lengthOf(lineOf(contour)), 0);
   const edges = new CutEdges();
   const skipped = moved.flatMap(contour => edges.take(contour)).reduce((sum, { from, to }) => sum + to - from, 0);
-  expect(Math.abs(skipped - common)).toBeLessThan(0.15 * contours.length ** 2);
-  expect(Math.abs(lengths(moved) - lengths(contours))).toBeLessThan(contours.length);
+  // Where two outlines part, both turn half a cut later, and count as one line until they are 0.05 mm apart.
+  const offForEachPair = KERF / 2 + 0.05;
+  expect(Math.abs(skipped - common)).toBeLessThan(offForEachPair * contours.length ** 2);
+  // Half a cut further out, a box is 0.8 mm longer, and a little more where it turns towards its neighbour.
+  const longerForEach = 1;
+  expect(Math.abs(lengths(moved) - lengths(contours))).toBeLessThan(longerForEach * contours.length);
 });
 
 it('cuts a common edge again where the machine was told otherwise for the neighbour', () => {

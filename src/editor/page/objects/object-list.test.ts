@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { MoveBeside } from '@/canvas/q-canvas/drawing-order';
 import { createTestCanvas, shapeRecord } from '@/canvas/q-canvas/testing/test-canvas';
 import { buildRows, isGroupRow, listRows } from './object-rows';
 import { placeAt, planMove } from './row-drop';
@@ -79,6 +80,35 @@ describe('a drop', () => {
   });
 });
 
+interface Layer {
+  id: string;
+  /** Empty for an element outside all groups. */
+  group: string;
+}
+
+/** Layers are listed from the front to the back. */
+function expectDropped(
+  before: Layer[],
+  after: Layer[],
+  { elements, target, inFront, joins }: Required<MoveBeside>,
+): void {
+  const moved = new Set(elements);
+  const formerGroups = new Map(before.map(({ id, group }) => [id, group]));
+  const groupOfTarget = after.find(({ id }) => id === target)!.group;
+  for (const { id, group } of after) {
+    if (!moved.has(id)) expect(group, `${id} was not moved`).toBe(formerGroups.get(id));
+    else if (joins) expect(group, `${id} joins`).toBe(groupOfTarget);
+    else if (group !== formerGroups.get(id)) expect(group, `${id} leaves`).toBe('');
+  }
+
+  if (moved.has(target)) return;
+  const first = after.findIndex(({ id }) => moved.has(id));
+  const neighbour = inFront ? after[first + moved.size] : after[first - 1];
+  // What doesn't join the target's group lies beside all of it.
+  const isBesideGroup = !joins && groupOfTarget !== '' && neighbour?.group === groupOfTarget;
+  expect(neighbour?.id === target || isBesideGroup, `the place beside ${target}`).toBe(true);
+}
+
 it('keeps the list and the canvas in one order through 500 drags', () =>
   inRandomRounds({ seed: 7, rounds: 1 }, random => {
     const canvas = createTestCanvas({ transformerConfig: { handleModes: { lock: {} } } });
@@ -88,9 +118,8 @@ it('keeps the list and the canvas in one order through 500 drags', () =>
     for (const members of [ids.slice(2, 6), ids.slice(9, 12), ids.slice(15, 21)]) canvas.createGroup(members);
 
     const elements = () => [...canvas.getInteractiveElements()].sort((one, other) => other.zOrder - one.zOrder);
-    const state = () => elements().map(({ id, groupTag }) => `${id} ${groupTag.startsWith('g-') ? groupTag : ''}`);
-    const groupsOf = () =>
-      new Map(elements().map(({ id, groupTag }) => [id, groupTag.startsWith('g-') ? groupTag : '']));
+    const layers = (): Layer[] =>
+      elements().map(({ id, groupTag }) => ({ id, group: groupTag.startsWith('g-') ? groupTag : '' }));
     const rowsNow = () => buildRows(canvas.exportCanvasJSONTree());
 
     let drops = 0;
@@ -113,36 +142,20 @@ it('keeps the list and the canvas in one order through 500 drags', () =>
       const move = place && planMove(rows, dragged, place);
       if (!move) continue;
       drops++;
-      const stateBefore = state();
-      const groupsBefore = groupsOf();
+      const layersBefore = layers();
       canvas.updateDisplaysZOrderAfterZOrder(move);
 
+      const layersAfter = layers();
       const shown = rowsNow();
       const inList = listRows(shown.top, new Set(shown.byKey.keys())).filter(row => !isGroupRow(row));
-      expect(inList.map(({ key }) => key)).toEqual(elements().map(({ id }) => id));
+      expect(inList.map(({ key }) => key)).toEqual(layersAfter.map(({ id }) => id));
+      expectDropped(layersBefore, layersAfter, move);
 
-      const groupsAfter = groupsOf();
-      const target = groupsAfter.get(move.target)!;
-      const moved = new Set(move.elements);
-      for (const [id, tag] of groupsAfter) {
-        if (!moved.has(id)) expect(tag, `${id} was not moved`).toBe(groupsBefore.get(id));
-        else if (move.joins) expect(tag, `${id} joins`).toBe(target);
-        else if (tag !== groupsBefore.get(id)) expect(tag, `${id} leaves`).toBe('');
-      }
-      if (!moved.has(move.target)) {
-        const neighbours = elements().map(({ id }) => id);
-        const isNextTo = (id: string) =>
-          id === move.target || (!move.joins && target && groupsAfter.get(id) === target);
-        const block = neighbours.findIndex(id => moved.has(id));
-        const next = move.inFront ? neighbours[block + moved.size] : neighbours[block - 1];
-        expect(next && isNextTo(next), `the place beside ${move.target}`).toBeTruthy();
-      }
       if (random.chance(0.4)) {
-        const stateAfter = state();
         canvas.undo();
-        expect(state()).toEqual(stateBefore);
+        expect(layers()).toEqual(layersBefore);
         canvas.redo();
-        expect(state()).toEqual(stateAfter);
+        expect(layers()).toEqual(layersAfter);
         if (random.chance()) canvas.undo();
       }
     }
