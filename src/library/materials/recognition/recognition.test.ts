@@ -126,18 +126,18 @@ it('takes back only its own steps, and nothing where it made none', async () => 
       redo: () => {},
     });
   push('earlier');
-  const undoLink = async (materials: Material[], updateMaterial?: () => void) => {
-    const { actions } = begin(materials, updateMaterial);
+  const applyAndUndo = async (onApplied?: () => void) => {
+    const { actions } = begin([forMode(2, 'LASER_PLANE')], onApplied);
     const run = actions.identityMaterial('a.jpg');
     await codesAsked(1);
     answerCodes.shift()!(['2']);
     await run;
     const { render } = Object.values(useMessageStore().list).at(-1)!;
-    return render!.link!.onClick!;
+    await render!.link.onClick!();
   };
-  await ((await undoLink([forMode(2, 'LASER_PLANE')])) as () => Promise<void>)();
+  await applyAndUndo();
   expect(undone).toEqual([]);
-  await ((await undoLink([forMode(2, 'LASER_PLANE')], () => push('material'))) as () => Promise<void>)();
+  await applyAndUndo(() => push('material'));
   expect(undone).toEqual(['material']);
 });
 
