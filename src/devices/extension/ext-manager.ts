@@ -1,4 +1,5 @@
 import { markRaw, shallowRef } from 'vue';
+import { delay } from '@/platform/async';
 import { appDataPath, deviceService, fs, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
@@ -33,6 +34,29 @@ interface Update {
 
 const FOLDER = 'exts';
 const folder = (name: string) => `${appDataPath}/${FOLDER}/${name}`;
+
+const TRIES = 3;
+const AGAIN_AFTER = 300;
+/** How often each entry module has failed to come. */
+const failures = new Map<string, number>();
+
+/**
+ * Its answer may break off, or the package is just being replaced. The browser never asks again for a module that has
+ * failed once: until the page is loaded anew, it can only come under another address.
+ */
+async function importEntry(path: string): Promise<{ Ext: ExtensionClass }> {
+  for (let attempt = 1; ; attempt++) {
+    const failed = failures.get(path) ?? 0;
+    try {
+      return (await import(/* @vite-ignore */ failed ? `${path}?again=${failed}` : path)) as { Ext: ExtensionClass };
+    } catch (error) {
+      failures.set(path, failed + 1);
+      if (attempt === TRIES) throw error;
+      logger.warn('=> load ext again', path, error);
+      await delay(AGAIN_AFTER);
+    }
+  }
+}
 
 /** The packages of machine models: those installed, and the one object that each has in this view. */
 export class ExtManager {
@@ -89,7 +113,7 @@ export class ExtManager {
 
   static async getExtFileById(extId: string): Promise<(() => Promise<{ Ext: ExtensionClass }>) | undefined> {
     const file = (await this.getExtFiles()).find(one => one.extId === extId);
-    return file && (() => import(/* @vite-ignore */ file.path) as Promise<{ Ext: ExtensionClass }>);
+    return file && (() => importEntry(file.path));
   }
 
   static async load(extId: string, deviceInfo: Partial<DeviceInfo>, contexts: Contexts): Promise<DeviceExtension> {
