@@ -44,6 +44,21 @@ it('knows one current machine and leaves no port open, whatever happens in which
     }
   }));
 
+it('has one object for a machine, however many ask for it while its package loads', async () => {
+  const { loadExt } = useConnectorStore();
+  const load = vi.mocked(ExtManager.load);
+  const make = load.getMockImplementation()!;
+  load.mockImplementation(async (...machine) => {
+    await new Promise(done => setTimeout(done, 5));
+    return make(...machine);
+  });
+  const [first, ...others] = await Promise.all(
+    ['A', 'B', 'B', 'B'].map(snCode => loadExt(`Marlo:${snCode}`, { snCode })),
+  );
+  expect(new Set(others).size).toBe(1);
+  expect(ExtManager.exts).toEqual(new Set([first, others[0]]));
+});
+
 it('closes the screens of a job before another machine takes its place', async () => {
   const connector = useConnectorStore();
   const left: unknown[] = [];

@@ -14,8 +14,8 @@ const loading = new Map<string, Promise<DeviceExtension>>();
  */
 export async function loadExt(instanceId: string, deviceInfo: Partial<DeviceInfo> = {}): Promise<DeviceExtension> {
   const extId = instanceId.split(':')[0];
-  // Two that ask at once get the same object.
-  await loading.get(extId)?.catch(() => {});
+  // Those that ask at once get the same object. When one has come, another of them may load the next.
+  while (loading.has(extId)) await loading.get(extId)?.catch(() => {});
   const known = ExtManager.ext(instanceId);
   if (known) {
     if (known.lang) localization.updateExtLocalFile(known.lang);
