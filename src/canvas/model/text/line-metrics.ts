@@ -122,6 +122,12 @@ export interface LineOptions {
   linePath?: TextArc | null;
 }
 
+/** Of the letters of a line, with the same space between all that are drawn. */
+export function widthOf(forms: readonly string[], glyphData: GlyphSet['glyphData'], letterSpace: number): number {
+  const drawn = forms.flatMap(form => glyphData[form] ?? []);
+  return drawn.reduce((sum, { advanceWidth }) => sum + advanceWidth, Math.max(0, drawn.length - 1) * letterSpace);
+}
+
 const placeholder = (fontInfo: FontInfo): Glyph => ({
   dPath: '',
   advanceWidth: 0,

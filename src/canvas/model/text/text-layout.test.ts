@@ -96,6 +96,15 @@ describe('placing', () => {
     ]);
   });
 
+  it.each(['A?', 'لا'])('begins the right-aligned line %s where its layout for the cursor does', line => {
+    const letters = { ...glyphs, glyphData: { ...glyphs.glyphData, لا: glyphs.glyphData.A } };
+    const style = completeTextStyle({ align: 'right', letterSpacing: 1 });
+    const text = textOf(4);
+    updateGlyphPositions(text.children, ['ABA', line], letters, style);
+    expect(text.children[3].x).toBeCloseTo(25.08);
+    expect(measureTextWith(`ABA\n${line}`, style, letters, null, true).lineMetrics[1].lineOffsetX).toBeCloseTo(25.08);
+  });
+
   it.each([
     [1, 'arched'],
     [-1, 'sagging'],

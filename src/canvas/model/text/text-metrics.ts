@@ -3,7 +3,7 @@ import { alignOffset } from '@/geometry/sizes';
 import { splitTextToLines } from './characters';
 import type { GlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
-import { measureLine, metricOf, type CurveInfo, type LineMetric, type Metric } from './line-metrics';
+import { measureLine, metricOf, widthOf, type CurveInfo, type LineMetric, type Metric } from './line-metrics';
 import { completeTextStyle, type TextAlign, type TextStyle } from './text-style';
 import { REFERENCE_EM, REFERENCE_FONT_SIZE, SPACING_UNIT } from './text-units';
 
@@ -28,15 +28,8 @@ export function calcLineAdvWidth(
   removeLastCharSpace: boolean,
 ): { maxAdvWidth: number; linesAdvWidth: number[] } {
   const linesAdvWidth = lines.map(line => {
-    const { forms } = formsOfLine(line, glyphData);
-    let width = 0;
-    forms.forEach((form, index) => {
-      const glyph = glyphData[form];
-      if (!glyph) return;
-      width += glyph.advanceWidth;
-      if (width !== 0 && !(removeLastCharSpace && index === forms.length - 1)) width += glyphSpace;
-    });
-    return width;
+    const width = widthOf(formsOfLine(line, glyphData).forms, glyphData, glyphSpace);
+    return width && !removeLastCharSpace ? width + glyphSpace : width;
   });
   return { maxAdvWidth: Math.max(0, ...linesAdvWidth), linesAdvWidth };
 }

@@ -2,12 +2,12 @@ import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
 import { alignOffset } from '@/geometry/sizes';
-import type { GlyphSet } from './glyph-set';
+import type { FontInfo, GlyphSet } from './glyph-set';
 import { formsOfLine } from './letter-forms';
-import { type CurveInfo, placeOnArc } from './line-metrics';
+import { type CurveInfo, placeOnArc, widthOf } from './line-metrics';
 import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
 import type { TextStyle } from './text-style';
-import { calSpaceByFontSize, REFERENCE_FONT_SIZE, SPACING_UNIT } from './text-units';
+import { calSpaceByFontSize, SPACING_UNIT } from './text-units';
 
 /** What the layout needs of the nodes that show the glyphs. */
 export interface GlyphNode {
@@ -20,17 +20,9 @@ export interface GlyphContainer {
   getLocalBounds(): RectangleLike;
 }
 
-/** With the same space between all of them. */
-function widthOf(forms: readonly string[], glyphData: GlyphSet['glyphData'], letterSpace: number): number {
-  const drawn = forms.filter(Boolean);
-  let width = Math.max(0, drawn.length - 1) * letterSpace;
-  for (const form of drawn) {
-    const glyph = glyphData[form];
-    if (glyph) width += glyph.advanceWidth;
-    else console.warn('There is no valid glyph to create display object for', form, glyphData);
-  }
-  return width;
-}
+/** From one baseline to the next. */
+const pitchOf = ({ lineHeight }: FontInfo, { fontSize, leading }: Pick<TextStyle, 'fontSize' | 'leading'>): number =>
+  lineHeight + calSpaceByFontSize(fontSize, leading * SPACING_UNIT);
 
 /** Puts the glyph nodes on straight lines; characters without a glyph have no node. */
 export function updateGlyphPositions(
@@ -41,7 +33,7 @@ export function updateGlyphPositions(
   origin: PointLike = { x: 0, y: 0 },
 ): { maxWidth: number; linesWidth: number[] } {
   const letterSpace = calSpaceByFontSize(style.fontSize, style.letterSpacing * SPACING_UNIT);
-  const pitch = fontInfo.lineHeight + calSpaceByFontSize(style.fontSize, style.leading * SPACING_UNIT);
+  const pitch = pitchOf(fontInfo, style);
   const arranged = lines.map(line => formsOfLine(line, glyphData));
   const linesWidth = arranged.map(({ forms }) => widthOf(forms, glyphData, letterSpace));
   const maxWidth = Math.max(0, ...linesWidth);
@@ -52,8 +44,13 @@ export function updateGlyphPositions(
     // The nodes stand in the order in which the text was typed.
     const own = forms.map(form => (glyphData[form] ? nodes[next++] : undefined));
     for (const index of order) {
-      const glyph = glyphData[forms[index]];
-      if (!glyph) continue;
+      const form = forms[index];
+      if (!form) continue;
+      const glyph = glyphData[form];
+      if (!glyph) {
+        console.warn('There is no valid glyph to create display object for', form, glyphData);
+        continue;
+      }
       own[index]?.setFromMatrix(new Matrix(1, 0, 0, 1, x, y));
       x += glyph.advanceWidth + letterSpace;
     }
@@ -81,7 +78,7 @@ export function updateTextCurveEffect(
   if (!curveDir) return { curveDir: 0, curveAnchor };
   const { fontInfo } = glyphSet;
   const curveRadius = curveDir * calcCurveRadiusByHandle({ x: style.curveX, y: style.curveY });
-  const pitch = fontInfo.lineHeight + calSpaceByFontSize(REFERENCE_FONT_SIZE, style.leading * SPACING_UNIT);
+  const pitch = pitchOf(fontInfo, style);
   // Arched text stands on the arc with its baseline, sagging text hangs from it by its capitals.
   const glyphOffsetY = curveDir === 1 ? 0 : -fontInfo.capHeight;
   const linePaths = lines.map((_, k) => {
