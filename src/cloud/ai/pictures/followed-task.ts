@@ -1,11 +1,12 @@
 import { shallowReactive } from 'vue';
 import { createPromiseHandler } from '@/platform/async';
+import { logger } from '@/platform/logger';
 import { getImageEnhanceProcessingStatus, type ImageTask as TaskState } from '@/platform/services/image-tasks';
 import { projectSource } from '@/recovery/project-source';
 import type { ImageTask, TaskOutcome } from './image-task';
 
-/** How the service names the ends of a task. */
-export const [DONE, FAILED] = [3, 4];
+/** How the service names the states of a task. */
+export const [QUEUED, PROCESSING, DONE, FAILED] = [1, 2, 3, 4];
 
 /** A task from the press that begins it until its picture is in the drawing. */
 export class FollowedTask {
@@ -30,14 +31,22 @@ export class FollowedTask {
     return account.uid === this.record.uid ? account.token : '';
   }
 
-  /** What the service says of it; nothing when it doesn't know it. */
-  async ask(): Promise<TaskState | undefined> {
-    return (await getImageEnhanceProcessingStatus({ task_ids: [this.record.taskId] }, this.token))[0];
+  /** What the service says of it: "unknown" when it has no such task, and "lost" when no answer has come. */
+  async ask(): Promise<TaskState | 'unknown' | 'lost'> {
+    try {
+      const [state] = await getImageEnhanceProcessingStatus({ task_ids: [this.record.taskId] }, this.token);
+      return state ?? 'unknown';
+    } catch (error) {
+      logger.warn('=> AI task: state', error);
+      return 'lost';
+    }
   }
 
   /** Only the answer to a cancel may have been lost; and what had ended by then is paid, and brings its picture. */
-  isCanceled(state: TaskState | undefined): boolean {
-    if (!this.calledOff) return false;
-    return !state || state.status === FAILED || (this.calledOff === 'confirmed' && state.status !== DONE);
+  isCanceled(answer: TaskState | 'unknown' | 'lost'): boolean {
+    if (!this.calledOff || answer === 'lost') return false;
+    return (
+      answer === 'unknown' || answer.status === FAILED || (this.calledOff === 'confirmed' && answer.status !== DONE)
+    );
   }
 }

@@ -7,7 +7,7 @@ import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
 import { commitTask, findLostTask, takeTask, type CommittedTask } from '../commit-task';
 import { useImagoraPanelStore } from '../panel-store';
-import { DONE, FAILED, FollowedTask } from './followed-task';
+import { DONE, FAILED, FollowedTask, PROCESSING, QUEUED } from './followed-task';
 import { originOf, pictureOf, type ImageTask, type NewImageTask, type TaskOutcome } from './image-task';
 import { forgetTask, keepTask, findKeptTasks } from './kept-tasks';
 import { whyNotDownloaded } from './result-picture';
@@ -155,34 +155,29 @@ export class ImageTaskQueue {
     const progress = simulateProgress();
     const { isOnline } = useNetwork();
     let lost = 0;
-    let isKnown = true;
     for (;;) {
       await delay(this.interval);
       if (!task.isRunning) return;
       if (!task.token) continue;
-      try {
-        const state = await task.ask();
-        if (task.isCanceled(state)) return this.#endCanceled(task);
-        isKnown = state !== undefined;
-        if (!state) throw new Error('The service doesn’t know the task.');
+      const answer = await task.ask();
+      if (!task.isRunning) return;
+      if (task.isCanceled(answer)) return this.#endCanceled(task);
+      if (answer !== 'unknown' && answer !== 'lost') {
         lost = 0;
-        if (task.isRunning) this.#take(task, state, progress);
-      } catch (error) {
-        logger.warn('=> AI task: state', error);
-        if (!task.isRunning) return;
-        if (!isOnline.value || !task.token || ++lost < MOST_LOST_ANSWERS) continue;
+        this.#take(task, answer, progress);
+      } else if (isOnline.value && task.token && ++lost >= MOST_LOST_ANSWERS) {
         // A service that was away for long still makes what is paid: the next press asks after it.
-        if (isKnown) task.missedBy = record.replaced ?? pictureOf(record.originDisplayId);
+        if (answer === 'lost') task.missedBy = record.replaced ?? pictureOf(record.originDisplayId);
         else forgetTask(record);
-        this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+        return this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
       }
     }
   }
 
   #take(task: FollowedTask, { status, estimated_duration: waitTime, result }: TaskState, progress: () => number): void {
     const { record } = task;
-    if (status === 1) Object.assign(record, { status: 'queued', waitTime });
-    else if (status === 2) Object.assign(record, { status: 'processing', progress: progress() });
+    if (status === QUEUED) Object.assign(record, { status: 'queued', waitTime });
+    else if (status === PROCESSING) Object.assign(record, { status: 'processing', progress: progress() });
     else if (status === DONE || status === FAILED) {
       const { originDisplayId, sourceCanvasId } = record;
       const imageUrl = status === DONE ? result?.[0]?.image_url : undefined;
@@ -220,13 +215,13 @@ export class ImageTaskQueue {
     } catch (error) {
       logger.warn('=> AI task: cancel', error);
     }
-    const state = await task.ask().catch(() => 'unknown' as const);
-    if (state === 'unknown' && task.calledOff === 'confirmed') {
+    const answer = await task.ask();
+    if (answer === 'lost' && task.calledOff === 'confirmed') {
       // The next look tells, unless the page ends before.
       forgetTask(task.record);
       return;
     }
-    if (state === 'unknown' || !task.isCanceled(state)) throw new TaskFailure(this.kind.cancelFailed);
+    if (!task.isCanceled(answer)) throw new TaskFailure(this.kind.cancelFailed);
     this.#endCanceled(task);
   }
 
