@@ -13,8 +13,8 @@ interface FocusMoves {
   lose(): void;
 }
 
-/** Tells where focus and presses lead. The answer tells at once what is still to come. */
-export function followFocus({ move, lose }: FocusMoves): () => void {
+/** Tells where focus and presses lead, a frame later; `applyNow` tells at once what is still to come. */
+export function followFocus({ move, lose }: FocusMoves): { applyNow: () => void } {
   let pressed: Element | null = null;
 
   /** `left` has lost the focus to nothing else. */
@@ -39,5 +39,5 @@ export function followFocus({ move, lose }: FocusMoves): () => void {
   );
   document.addEventListener('focusout', ({ target, relatedTarget }) => evaluate(relatedTarget ? null : target), true);
   document.addEventListener('focusin', () => evaluate(null), true);
-  return () => void evaluate.flush();
+  return { applyNow: () => void evaluate.flush() };
 }

@@ -69,7 +69,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     updateActiveHotkeyScope(scopeOf(element));
   }
 
-  const applyMoves = followFocus({ move: follow, lose: () => updateActiveHotkeyScope(getRootHotkeyScope()) });
+  const focusMoves = followFocus({ move: follow, lose: () => updateActiveHotkeyScope(getRootHotkeyScope()) });
 
   // What is edited on the canvas changes the editor's own scope without any focus moving.
   watch(
@@ -96,7 +96,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   /** What follows a click at once finds the scope that the click has made. A project that is still coming has none. */
   const readActive = (): string => {
     if (useProjectState().projectLoading) return 'loading';
-    applyMoves();
+    focusMoves.applyNow();
     if (isFading()) return getRootHotkeyScope();
     // Where a dialog has closed over another one, or a panel has just opened, no focus has moved into that yet.
     const scope = isOwned() ? active : getRootHotkeyScope();
