@@ -1,4 +1,5 @@
 import { merge } from 'lodash-es';
+import type { SceneElement } from '../../contracts';
 import { CANVAS_THUMBNAIL_DEFAULTS, OBJECT_THUMBNAIL_DEFAULTS, SVG_EXPORT_DEFAULTS } from '../../defaults';
 import { untilReady } from '../../model/element-utilities';
 import type { QCanvas } from '../../q-canvas/q-canvas';
@@ -15,6 +16,8 @@ export interface SvgText {
   data: string;
   /** How many elements of each type were written. */
   objTypeCounts: Record<string, number>;
+  /** The document lacks these: they could not be written. */
+  failed: SceneElement[];
 }
 
 export interface SvgPicture {
@@ -98,7 +101,7 @@ async function writeInTurns(canvas: QCanvas, options: SvgExportOptions): Promise
 
 /** Stops after each element, so that the caller may let others work. */
 function* writeSvg(canvas: QCanvas, options: SvgExportOptions): Generator<void, SvgText> {
-  const { frame, defs, elements } = collectSvgSource(canvas, options);
+  const { frame, defs, elements, failed } = collectSvgSource(canvas, options);
   const shots = options.bitmapExtra?.enabled ? new BitmapShots(canvas, options.bitmapExtra, frame) : undefined;
   const objTypeCounts: Record<string, number> = {};
   const written: string[] = [];
@@ -113,7 +116,7 @@ function* writeSvg(canvas: QCanvas, options: SvgExportOptions): Generator<void, 
   const { unit, svgProps, styleChildren, template } = options;
   const { width: contentWidth, height: contentHeight, viewBox } = frame;
   const properties = { content: written.join(''), contentWidth, contentHeight, viewBox, svgProps, styleChildren, unit };
-  return { data: writeSvgDocument(properties, template), objTypeCounts };
+  return { data: writeSvgDocument(properties, template), objTypeCounts, failed };
 }
 
 async function drawSvg(canvas: QCanvas, options: SvgExportOptions, isDirect: boolean): Promise<HTMLCanvasElement> {

@@ -46,6 +46,8 @@ export interface SvgSource {
   defs: SvgNode[];
   /** Makes the elements' nodes one after the other; the definitions they need come with them. */
   elements: Generator<ElementData>;
+  /** Those that could not be written. Grows while nodes are made. */
+  failed: SceneElement[];
 }
 
 /** Chooses the elements of an export and the frame around them. */
@@ -67,8 +69,9 @@ export function collectSvgSource(canvas: QCanvas, options: SvgExportOptions): Sv
     isPixelUnit: options.unit === 'px',
     ...options.getDataOptions,
   };
-  const elements = createElementData(box === 'content' ? objects : objects.filter(isSeen), dataOptions);
-  return { frame: createSvgFrame(content, frameOptions), defs, elements };
+  const failed: SceneElement[] = [];
+  const elements = createElementData(box === 'content' ? objects : objects.filter(isSeen), dataOptions, failed);
+  return { frame: createSvgFrame(content, frameOptions), defs, elements, failed };
 }
 
 function chooseElements(canvas: QCanvas, options: SvgExportOptions): SceneElement[] {
@@ -91,13 +94,18 @@ function boxOfFrame(
   return content;
 }
 
-function* createElementData(objects: readonly SceneElement[], options: SvgDataOptions): Generator<ElementData> {
+function* createElementData(
+  objects: readonly SceneElement[],
+  options: SvgDataOptions,
+  failed: SceneElement[],
+): Generator<ElementData> {
   for (const obj of objects) {
     let data: SvgNode | undefined;
     try {
       data = obj.willExportAsSVGPath() ? obj.exportAsSVGPath(options) : obj.getSVGData(options);
     } catch (error) {
       console.warn('ignore error when iterate SVG', error);
+      failed.push(obj);
     }
     if (data) yield { obj, data };
   }

@@ -162,7 +162,7 @@ describe('documents', () => {
     const outside = print({ x: 500 });
     const canvas = fakeCanvas(broken, outside, print());
     const text = await canvas.exportCanvasThumbnail({ bitmapExtra: { enabled: false } });
-    expect(text).toMatchObject({ objTypeCounts: { PATH: 1 } });
+    expect(text).toMatchObject({ objTypeCounts: { PATH: 1 }, failed: [{ id: broken.id }] });
     expect(log).toHaveBeenCalledWith('ignore error when iterate SVG', expect.any(Error));
     log.mockRestore();
   });

@@ -8,6 +8,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import { delay } from '@/platform/async';
+import { useMessageStore } from '@/platform/message-store';
 import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
 import { openEditor, rectangle } from '../../testing/open-editor';
 import type { EditorStore } from '../editor-store';
@@ -54,6 +55,19 @@ it('shows in a drawing of a selected group what the group shows', async () => {
   expect(await hidden()).toBe(1);
   canvas!.selectSpecDisplays(['a']);
   expect(await hidden()).toBe(0);
+});
+
+it('says that a drawing lacks what could not be written', async () => {
+  draw(rectangle('a'), rectangle('b'));
+  const broken = editor.canvas!.getInteractiveElements().find(({ id }) => id === 'a')!;
+  const fail = () => {
+    throw new Error('no outline');
+  };
+  Object.assign(broken, { getSVGData: fail, exportAsSVGPath: fail });
+  const pushMessage = vi.spyOn(useMessageStore(), 'pushMessage');
+  expect((await exported()).querySelectorAll('rect, path')).toHaveLength(1);
+  expect(pushMessage).toHaveBeenCalledWith(expect.objectContaining({ contentI18nArgs: { count: '1' } }));
+  expect(editor.exportSvgState).toBe('fail');
 });
 
 it('writes a letter into a drawing that was typed a moment ago, united with the others', async () => {

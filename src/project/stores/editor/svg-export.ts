@@ -42,7 +42,15 @@ export const svgExport = (state: EditorState) => {
       if (exported.objTypeCounts?.[DISPLAY_TYPE.TEXT]) await askAboutTexts();
       await saveSVGFile(exported.data);
       report.size = exported.data.length;
-      state.exportSvgState.value = 'success';
+      const missing = exported.failed.length;
+      report.result = missing === 0;
+      state.exportSvgState.value = missing ? 'fail' : 'success';
+      if (missing)
+        useMessageStore().pushMessage({
+          type: 'warning',
+          contentI18nKey: 'editor.project.elements_not_exported',
+          contentI18nArgs: { count: String(missing) },
+        });
     } catch (error) {
       report.result = false;
       report.type = error instanceof Error ? error.message || (error.stack ?? '') : String(error);
