@@ -35,6 +35,7 @@ beforeAll(async () => {
     else if (url === '/large') response.write(Buffer.alloc(40 << 20), () => loaded.push(response));
     else if (url === '/round') response.writeHead(302, { location: '/round' }).end();
     else if (url === '/here') response.writeHead(307, { location: '/there' }).end();
+    else if (url.startsWith('/moved/')) response.writeHead(Number(url.slice(7)), { location: '/there' }).end();
     else if (url === '/away') response.writeHead(302, { location: addressOf(stranger) }).end();
     else response.end('{}');
   });
@@ -61,6 +62,19 @@ it('takes the login along within the service, and to nobody else', async () => {
   ]);
   expect(await ask('/away')).toMatchObject({ status: 200 });
   expect([heard.at(-1)!.method, heard.at(-1)!.headers.utoken]).toEqual(['GET', undefined]);
+});
+
+it.each([
+  ['DELETE', 301, 'DELETE'],
+  ['PUT', 302, 'PUT'],
+  ['POST', 302, 'GET'],
+  ['DELETE', 303, 'GET'],
+  ['DELETE', 308, 'DELETE'],
+])('goes on from a %s that is answered with %i by a %s', async (method, status, next) => {
+  heard.length = 0;
+  const url = `${addressOf(service)}/moved/${status}`;
+  expect(await sendServiceRequest({ id: url, url, method, headers: {} })).toMatchObject({ status: 200 });
+  expect(heard.map(request => request.method)).toEqual([method, next]);
 });
 
 it('gives up an answer without end, and one that is always elsewhere', async () => {
