@@ -66,7 +66,9 @@ export async function initSentry(): Promise<void> {
     });
     client = loaded;
     client.setTags(getJsonFromLocalStorage<Record<string, string>>(TAGS_KEY) ?? {});
-    setSentryUser();
+    restoreUser();
+    // Signing in and out happens on another page.
+    window.addEventListener('storage', ({ key }) => key === USER_KEY && restoreUser());
   } catch (error) {
     logger.error('=> error reports can’t start', error);
   }
@@ -80,15 +82,17 @@ const tellHost = (tell: (host: RpcClient) => void) => {
   }
 };
 
-/** Whose errors these are. Without an argument the stored user holds again. */
-export function setSentryUser(user?: ReportedUser): void {
-  const current = user ?? getJsonFromLocalStorage<ReportedUser>(USER_KEY);
-  if (!current?.uid && !current?.email && !current?.userName) return;
-  const { uid, email, userName } = current;
-  client?.setUser({ id: uid, email, username: userName });
-  if (!user) return;
+const restoreUser = () => {
+  const { uid, email, userName } = getJsonFromLocalStorage<ReportedUser>(USER_KEY) ?? {};
+  client?.setUser(uid || email || userName ? { id: uid, email, username: userName } : null);
+};
+
+/** Whose errors these are, here, in the host and on all pages, until somebody else is named. An empty user is nobody. */
+export function setSentryUser({ uid, email, userName }: ReportedUser): void {
+  if (uid || email || userName) localStorage.setItem(USER_KEY, JSON.stringify({ uid, email, userName }));
+  else localStorage.removeItem(USER_KEY);
+  restoreUser();
   tellHost(host => host.sendSync('setSentryUser', { id: uid, email, username: userName }));
-  localStorage.setItem(USER_KEY, JSON.stringify({ uid, email, userName }));
 }
 
 export function setSentryTags(tags: Record<string, string | undefined>): void {

@@ -33,6 +33,9 @@ it('answers every page that waits for the one login', async () => {
   await vi.waitFor(() => expect(names()).toEqual(['LoginResult', 'login-a', 'login-b']));
   expect(told[2]).toMatchObject({ data: ANN, status: 'success' });
   expect([user.uToken, localStorage.getItem('uToken')]).toEqual(['T', 'T']);
+  expect(localStorage.getItem('sentry_user')).toContain('ann');
+  await user.logout();
+  expect(localStorage.getItem('sentry_user')).toBeNull();
 });
 
 it('stays signed out when an answer from before comes late, also without a network', async () => {

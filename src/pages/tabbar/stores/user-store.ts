@@ -152,6 +152,7 @@ export const useUserStore = defineStore('userStore', () => {
     const left = getPassport()?.logout();
     updateUToken('');
     userInfo.value = {};
+    setSentryUser({});
     updateUseInfo();
     void postMessageToAllView({ eventName: ALL_VIEW_EVENT.LogoutResult });
     gtmLogout();
