@@ -81,6 +81,23 @@ it('closes another window that shows a page of ours, whose view goes on hearing'
   await home.waitForSelector('iframe[src$="/news"]');
 });
 
+it('stays open over the home page when the tab bar is loaded again', async () => {
+  const home = await app.view('home');
+  const old = await app.view('common');
+  await old.evaluate(showOverHome, `${simulator.address}/guide`);
+  await home.waitForSelector('iframe[src$="/guide"]');
+  await old.evaluate(() => void Object.assign(window, { isOld: true }));
+  await old.evaluate(() => location.reload()).catch(() => undefined);
+  const isBack = () => !('isOld' in window) && document.querySelector('.nav-tab') !== null;
+  const bar = await waitFor(async () => {
+    const frame = await app.view('common');
+    return (await frame.evaluate(isBack).catch(() => false)) ? frame : undefined;
+  }, 'the tab bar');
+  // Home answers in turn: whatever the tab bar has asked at its start is done.
+  await bar.evaluate(() => HxApi.postMessageToMain('HOME_VIEW:AwaitHome'));
+  expect(await home.$('iframe[src$="/guide"]')).not.toBeNull();
+});
+
 it('lets nobody who offers a design say which of the user’s files it is saved over', async () => {
   const home = await app.view('home');
   const url = `${simulator.address}/design.kvx`;

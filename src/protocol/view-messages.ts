@@ -163,7 +163,9 @@ const toTabBar = {
 };
 
 const toHome = {
-  SetLeftMenuActive: message<{ key?: string }>(),
+  /** Is answered once the home page has something to see. */
+  AwaitHome: message(),
+  SetLeftMenuActive: message<{ key: string }>(),
   UpdateUserBadge: message(),
   /** A project was opened or saved. */
   RecentProjectsChange: message(),

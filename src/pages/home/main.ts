@@ -33,8 +33,8 @@ const mounted = createPromiseHandler();
 // The host holds messages back until this script has run, so the table comes before anything that waits.
 EventManager.getInstance(getMessageName).registerActionHandlers({
   ...createMessageTable(),
+  [HOME_VIEW_EVENT.AwaitHome]: () => mounted.promise,
   async [HOME_VIEW_EVENT.SetLeftMenuActive]({ data }) {
-    // The tab bar asks with this whether there is something to see.
     await mounted.promise;
     // A web page may lie over it.
     const page = useEmbedPageStore();

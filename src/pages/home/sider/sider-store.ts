@@ -88,8 +88,8 @@ export const useSiderStore = defineStore('siderStore', () => {
     },
   };
 
-  function handleActiveMenu(key: string | undefined): void {
-    if (key && Object.hasOwn(openSite, key)) {
+  function handleActiveMenu(key: string): void {
+    if (Object.hasOwn(openSite, key)) {
       const url = siderSites[key as SiderSite]();
       if (url) openSite[key as SiderSite](url);
       return;
