@@ -1,6 +1,6 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
-import { ActionType } from '@/project/history/names';
+import { ActionType, operationName } from '@/project/history/names';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { getDeviceData } from '../document/build';
 import type { DeviceBlock, ProjectDocument } from '../document/project-document';
@@ -17,7 +17,6 @@ import {
 } from '../stores/editor/canvas-list';
 import { editorOnSelected, exitCanvasAllEditing } from '../stores/editor/modes-and-selection';
 import { useProcessingParamStore } from '../stores/processing-param-store';
-import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { BaseLoading } from './loading-notice';
 

@@ -1,11 +1,10 @@
 import type { OperationRecord as CanvasStep } from '@/canvas/contracts';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { ActionType } from '@/project/history/names';
+import { ActionType, operationName } from '@/project/history/names';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
-import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { BaseLoading } from './loading-notice';
 

@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { ActionType, ClearPartType } from '@/project/history/names';
+import { ActionType, ClearPartType, operationName } from '@/project/history/names';
 import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType, TaskModuleType } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -10,7 +10,6 @@ import { neighbours } from '../neighbours';
 import type { CanvasParameters } from '../processing-data-source';
 import { useMaterialStorage } from '../project-mirror';
 import { useEditorState } from '../stores/editor-state';
-import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { withMeasured } from './mode-operation';
 import { useOperationStore } from './operation-store';

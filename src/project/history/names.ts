@@ -43,3 +43,7 @@ export const OperationEventName: Record<OperationEventType, string> = {
   SWITCH: '切换',
   BATCH: '批量',
 };
+
+/** The label of a step in the developer's log. */
+export const operationName = (source: OperationSourceType, event: OperationEventType): string =>
+  `${OperationSourceName[source]}-${OperationEventName[event]}`;
