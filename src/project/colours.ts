@@ -2,7 +2,6 @@ import { colord, extend } from 'colord';
 import a11yPlugin from 'colord/plugins/a11y';
 import { PaintType } from '@/canvas/enums';
 import type { ElementRecord } from '@/canvas/model/record';
-import { QCanvasManager } from './canvases/registry';
 
 extend([a11yPlugin]);
 
@@ -23,6 +22,7 @@ export const createDefaultGradientStops = () => [
 
 const toHex = (color: string) => colord(color).alpha(1).toHex();
 
+/** From a colour picker's text to what panels keep; empty for a text that is no colour. */
 export function toColorData(value: string, alpha = 1): ColorData {
   const parsed = colord(value);
   return parsed.isValid() ? { value, color: toHex(value), alpha: parsed.alpha() } : { value: '', color: '', alpha };
@@ -31,23 +31,27 @@ export function toColorData(value: string, alpha = 1): ColorData {
 export const isSameColor = (one: Pick<ColorData, 'color' | 'alpha'>, other: Pick<ColorData, 'color' | 'alpha'>) =>
   one.color === other.color && one.alpha === other.alpha;
 
+/** From an element's number, or any text, to the text that style sheets and inputs take. */
 export function toColorHexStr(value?: string | number | null): string {
   if (value === undefined || value === null || value === '') return '';
   if (typeof value === 'number') return `#${value.toString(16).padStart(6, '0')}`;
   return value.startsWith('#') ? value : toHex(value);
 }
 
+/** From any text to the number that elements keep. */
 export function toColorHexNum(value?: string | number | null): number {
   if (typeof value === 'number') return value;
   return value ? Number.parseInt(toHex(value).slice(1), 16) : 0;
 }
 
+/** From what panels keep to a text with the opacity in it: "#" and eight digits. */
 export function colorDataToHex({ color, alpha }: Pick<ColorData, 'color' | 'alpha'>): string {
   if (!color || color === 'none') return '';
   const digits = Math.round(alpha * 255).toString(16);
   return toHex(color) + digits.toUpperCase().padStart(2, '0');
 }
 
+/** From what a panel has changed to an element's attributes. */
 export function resolveColorAttrs(given: {
   visible?: boolean;
   color?: string | number;
@@ -61,15 +65,6 @@ export function resolveColorAttrs(given: {
     ...(alpha !== undefined && { alpha }),
   };
 }
-
-const updateStyle =
-  (member: 'fill' | 'stroke') =>
-  (style: ElementRecord, { isPreview = false, extraAttrs = {} as ElementRecord } = {}): void =>
-    QCanvasManager.canvas?.updateSelectedAttributes({ [member]: { ...style, ...extraAttrs } }, 'selected', {
-      needRecord: !isPreview,
-    });
-export const updateFillStyle = updateStyle('fill');
-export const updateStrokeStyle = updateStyle('stroke');
 
 const calcContrast = (color: string, background = '#FFFFFF'): number => colord(color).contrast(background);
 const isBadContrast = (color: string, background?: string): boolean =>
