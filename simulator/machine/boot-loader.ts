@@ -1,5 +1,5 @@
 import { crc32 } from 'node:zlib';
-import { byte2ToShort, MAIN_BOARD } from '../../src/host/devices/framing';
+import { byte2ToShort, MAIN_BOARD } from '../../src/host/devices/byte-frames';
 import type { SimulatedMachine } from './machine';
 
 const SERVICE = 97;

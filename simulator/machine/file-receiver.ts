@@ -1,4 +1,4 @@
-import { calcFileCheckSum, transferFrameOf } from '../../src/host/devices/framing';
+import { calcFileCheckSum, transferFrameOf } from '../../src/host/devices/byte-frames';
 import { FileWriter } from './file-writer';
 import type { SimulatedMachine } from './machine';
 

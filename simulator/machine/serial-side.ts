@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readdirSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { frameOf } from '../../src/host/devices/framing';
+import { frameOf } from '../../src/host/devices/byte-frames';
 import { MessageReader } from '../../src/host/devices/serial/message-reader';
 import { BootLoader } from './boot-loader';
 import { sendWith } from './faults';

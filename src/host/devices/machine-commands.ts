@@ -1,5 +1,5 @@
 import type { CommandProtocol } from '@/protocol/machine-requests';
-import { FRAME, frameOf } from './framing';
+import { BYTE_FRAME, frameOf } from './byte-frames';
 
 export type MachineMessage = string | Uint8Array;
 
@@ -30,7 +30,7 @@ const plainCommand = (cmd: string): MachineCommand => {
 };
 
 const framedCommand = (cmd: string, prefix: number[]): MachineCommand => {
-  const head = Buffer.from([FRAME.head, ...prefix, ...Buffer.from(cmd.split(' ')[0])]);
+  const head = Buffer.from([BYTE_FRAME.head, ...prefix, ...Buffer.from(cmd.split(' ')[0])]);
   return {
     sendCmd: frameOf([...prefix, ...Buffer.from(cmd), 0x0a]),
     checkResponse: message => beginsWith(message, head),

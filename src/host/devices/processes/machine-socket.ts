@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { RawData, WebSocket } from 'ws';
 import type { CommandProtocol } from '@/protocol/machine-requests';
-import { isMatchF0F7 } from '../framing';
+import { isMatchF0F7 } from '../byte-frames';
 import { type MachineMessage, makeCmd } from '../machine-commands';
 import { MessageStream } from '../message-stream';
 import type { ChildHandler } from './child-process';

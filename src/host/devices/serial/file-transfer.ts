@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { dataPath } from '../../files/data-paths';
-import { calcFileCheckSum, len2Bytes, longToBytes, transferFrameOf } from '../framing';
+import { calcFileCheckSum, len2Bytes, longToBytes, transferFrameOf } from '../byte-frames';
 import { FramedSerialProtocol } from './framed-serial-protocol';
 import type { MachinePort } from './machine-port';
 

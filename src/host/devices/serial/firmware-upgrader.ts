@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { crc32 } from 'node:zlib';
-import { byteTo2Bytes, frameOf, longTo5Bytes, MAIN_BOARD, MAKER, SHORTTo2Bytes } from '../framing';
+import { byteTo2Bytes, frameOf, longTo5Bytes, MAIN_BOARD, MAKER, SHORTTo2Bytes } from '../byte-frames';
 import { FramedSerialProtocol, retry, type SendOptions } from './framed-serial-protocol';
 import type { MachinePort } from './machine-port';
 

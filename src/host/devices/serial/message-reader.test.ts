@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, it, vi } from 'vitest';
-import { frameOf, transferFrameOf } from '../framing';
+import { frameOf, transferFrameOf } from '../byte-frames';
 import { MessageReader } from './message-reader';
 
 const read = () => {

@@ -1,4 +1,4 @@
-import { checkSumBytes, FRAME, isMatchF0F7, TRANSFER_FRAME } from '../framing';
+import { BYTE_FRAME, checkSumBytes, isMatchF0F7, TRANSFER_FRAME } from '../byte-frames';
 
 export interface MessageHearer {
   /** Without its line feed. */
@@ -34,7 +34,7 @@ const transferEnd = (data: Buffer, at: number): number => {
 const frameEnd = (data: Buffer, at: number): number => {
   for (let end = at + 1; end < data.length; end++) {
     const byte = data[end];
-    if (byte === FRAME.tail) return isMatchF0F7(data.subarray(at, end + 1), data[end - 1]) ? end + 1 : NONE;
+    if (byte === BYTE_FRAME.tail) return isMatchF0F7(data.subarray(at, end + 1), data[end - 1]) ? end + 1 : NONE;
     if (byte > 0x7f) return NONE;
   }
   return OPEN;
@@ -43,7 +43,7 @@ const frameEnd = (data: Buffer, at: number): number => {
 /** Where the frame ends that begins here. */
 const endOfFrame = (data: Buffer, at: number): number => {
   if (data[at] === TRANSFER_FRAME.head) return transferEnd(data, at);
-  return data[at] === FRAME.head ? frameEnd(data, at) : NONE;
+  return data[at] === BYTE_FRAME.head ? frameEnd(data, at) : NONE;
 };
 
 /**

@@ -7,7 +7,7 @@ import {
   longToBytes,
   SHORTTo2Bytes,
   transferFrameOf,
-} from './framing';
+} from './byte-frames';
 
 it('packs numbers so that no byte looks like the end of a frame', () => {
   expect(longTo5Bytes(-1)).toEqual([0x0f, 0x7f, 0x7f, 0x7f, 0x7f]);

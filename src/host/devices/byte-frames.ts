@@ -1,6 +1,6 @@
 /** The bytes of every conversation with a machine: frames, sums and numbers. */
 
-export const FRAME = { head: 0xf0, tail: 0xf7 } as const;
+export const BYTE_FRAME = { head: 0xf0, tail: 0xf7 } as const;
 export const TRANSFER_FRAME = { head: 0xf3, tail: 0xf4 } as const;
 /** Number of a machine's main board. */
 export const MAIN_BOARD = 32;
@@ -42,13 +42,13 @@ export const byte2ToShort = (groups: Bytes): number => {
 };
 
 export const isMatchF0F7 = (bytes: Bytes, sum: number | undefined): boolean =>
-  bytes[0] === FRAME.head &&
-  bytes[bytes.length - 1] === FRAME.tail &&
+  bytes[0] === BYTE_FRAME.head &&
+  bytes[bytes.length - 1] === BYTE_FRAME.tail &&
   (checkSumBytes(bytes.slice(1, -2)) & 0x7f) === sum;
 
 /** A whole F0/F7 frame around a payload. */
 export const frameOf = (payload: Bytes): Buffer =>
-  Buffer.from([FRAME.head, ...payload, checkSumBytes(payload) & 0x7f, FRAME.tail]);
+  Buffer.from([BYTE_FRAME.head, ...payload, checkSumBytes(payload) & 0x7f, BYTE_FRAME.tail]);
 
 /** A whole F3/F4 frame around a payload of up to 64 KiB. */
 export const transferFrameOf = (payload: Uint8Array): Buffer => {
