@@ -4,6 +4,7 @@ import { Rectangle } from '@/geometry/rectangle';
 import type { TextElement } from '../../../model/text/text-element';
 import { GraphicsNode } from '../../../scene';
 import { TEXT_EDIT_CONFIG } from '../../settings';
+import { drawMetrics } from './draw-metrics';
 import type { TextEditMetrics } from './text-edit-metrics';
 
 export interface TextEditDisplayState {
@@ -13,9 +14,6 @@ export interface TextEditDisplayState {
 
 /** How far around the text its frame can be grasped, in screen pixels. */
 const FRAME_REACH = 7;
-
-/** Colours of the debugging lines: lines, unbent lines, characters. */
-const DEBUG_LINE = { width: 1, native: true, alpha: 0.8 };
 
 /** What is seen of a text edit: the text's box, the selection and a blinking caret. */
 export class TextEditOverlay extends GraphicsNode {
@@ -69,7 +67,7 @@ export class TextEditOverlay extends GraphicsNode {
     glyphBoxes.interactive = true;
     glyphBoxes.setFromMatrix(target.localTransform);
     this.#placeFrame(box, target);
-    this.#drawDebugBoxes(textMetrics);
+    drawMetrics(glyphBoxes, textMetrics);
   }
 
   /** As wide at every size and zoom. */
@@ -82,26 +80,6 @@ export class TextEditOverlay extends GraphicsNode {
       return Math.hypot(to.x - from.x, to.y - from.y) <= FRAME_REACH;
     };
     frame.hitArea = { contains };
-  }
-
-  #drawDebugBoxes(metrics: TextEditMetrics): void {
-    const options = (globalThis as { TEXT_EDIT_DRAW_TEXT_METRICS_OPTIONS?: { drawLine?: boolean; drawChar?: boolean } })
-      .TEXT_EDIT_DRAW_TEXT_METRICS_OPTIONS;
-    if (!options) return;
-    const { glyphBoxes } = this;
-    if (options.drawLine)
-      for (const { line } of metrics.lines())
-        for (const [{ minX, minY, maxX, maxY }, color] of [
-          [line.emBox, 0x800000],
-          [line.straightEmBox, 0x808000],
-        ] as const)
-          glyphBoxes.lineStyle({ ...DEBUG_LINE, color }).drawRect(minX, minY, maxX - minX, maxY - minY);
-    if (options.drawChar)
-      for (const { char } of metrics.characters()) {
-        const color = 0x008880;
-        glyphBoxes.lineStyle({ ...DEBUG_LINE, color, alpha: 0.4 }).drawPolygon(char.bbox.toPoints());
-        glyphBoxes.lineStyle({ ...DEBUG_LINE, color }).drawPolygon(char.emBox.toPoints());
-      }
   }
 
   #drawSelection(): void {
