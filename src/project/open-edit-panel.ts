@@ -1,6 +1,8 @@
 import { features } from './feature';
 import { useEditDragglePanelStore, type EditDragglePanelType } from './stores/edit-panel-store';
 
+/** The strip whose buttons open panels marks itself with this attribute. */
+const STRIP = '[data-panel-buttons]';
 const GAP = 4;
 const FROM_END = 130;
 
@@ -11,7 +13,7 @@ export const hasEditPanel = (kind: EditDragglePanelType): boolean => kind !== ''
 export function openEditPanel(kind: EditDragglePanelType, buttonId: string): void {
   const store = useEditDragglePanelStore();
   const button = document.getElementById(buttonId)?.getBoundingClientRect();
-  const strip = document.querySelector('.design-panel')?.getBoundingClientRect();
+  const strip = document.querySelector(STRIP)?.getBoundingClientRect();
   store.updateCurrentPanel(kind);
   store.updateActiveBtnPos(
     button?.width
@@ -19,3 +21,10 @@ export function openEditPanel(kind: EditDragglePanelType, buttonId: string): voi
       : { x: (strip?.right ?? 0) - FROM_END, y: strip?.bottom ?? 0 },
   );
 }
+
+/** The strip's button at this place, also below the mask of an open panel; none for the one that has opened it. */
+export const findPanelButton = ({ clientX, clientY }: MouseEvent): HTMLElement | undefined =>
+  document
+    .elementsFromPoint(clientX, clientY)
+    .map(element => element.closest<HTMLElement>(`${STRIP} button:not(.is-active)`))
+    .find(button => button !== null) ?? undefined;
