@@ -105,25 +105,15 @@ export class BooleanOperationsMixin {
     return input;
   }
 
+  /** Puts the outline in the place of what it was made of. An empty one leaves nothing there. */
   drawBoolResult(this: QCanvas, op: string, pathString: string, options: BooleanResultOptions = {}): void {
     const { selectedIDs = [], inheritAttr, ...given } = options;
     const sources = this.getViewportDisplayObjects(selectedIDs).sort(ascending);
-    const isFill = options.isFill ?? isResultFilled(op, sources);
-    const id = nanoid();
-    const type = OPERATION_TYPE.BOOL_OPERATION;
-    const actionTag = this.generatorRecordId();
-    const changed = { addIDs: [id], removeIDs: idsOf(sources) };
-    const before = { prevSelectedIDs: selectedIDs, prevSelectedGroupTags: [...this.selectedGroupTags] };
-    this.sendOperationMessage(type, changed, 'before', actionTag);
-    if (selectedIDs.length) this.removeElements(selectedIDs);
-    const recordOptions = { type, actionTag, effectData: { removeIDs: selectedIDs } };
-    if (!pathString || pathString === NOTHING_LEFT) {
-      this.recordOperationLogWithProps([], { ...before, nextSelectedIDs: [] }, recordOptions);
-      return;
-    }
+    const step = { type: OPERATION_TYPE.BOOL_OPERATION, autoSelected: true, willRecord: true };
+    if (!pathString || pathString === NOTHING_LEFT) return this.replaceElements(sources, [], step);
     const { fillColor, lineColor } = this.configManager.displayConfig;
     const result = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
-      id,
+      id: nanoid(),
       type: DISPLAY_TYPE.PATH,
       dPath: pathString,
       graphicX: 0,
@@ -131,19 +121,12 @@ export class BooleanOperationsMixin {
       fillColor,
       lineColor,
       ...given,
-      isFill,
+      isFill: options.isFill ?? isResultFilled(op, sources),
       ...inheritAttr,
       // It is still the shape that was cut.
       ...(op === BOOL_OP.DIFFERENCE && { sourceId: sources[0]?.id }),
     });
-    if (!result) return;
-    this.selectedGroupTags = before.prevSelectedGroupTags;
-    this.addToDisplayLayer(result, { ignoreUpdateZOrder: true });
-    this.refreshDisplaysAttr([result]);
-    this.selectInPlaceOf([result], before.prevSelectedGroupTags);
-    this.sendOperationMessage(type, changed, 'after', actionTag);
-    const props = { ...before, nextSelectedIDs: this.transformer.selectedIDs };
-    this.recordOperationLogWithProps([result], props, recordOptions);
+    if (result) this.replaceElements(sources, [result], step);
   }
 
   /** One path of all the elements, overlaps left open; a single text becomes one, too. */
