@@ -8,6 +8,7 @@ import {
   UpdaterErrorCode as Code,
   type UpdateRequest,
 } from '@/protocol/application-update';
+import type { FaultName } from '../../../../simulator/services/faults';
 import { ServiceSimulator } from '../../../../simulator/services/server';
 import { buildProcesses } from '../../devices/testing/build-processes';
 import { decompress, zip } from '../../files/archives';
@@ -64,43 +65,71 @@ const SYSTEMS = {
 };
 type System = keyof typeof SYSTEMS;
 
-/** An installed application, a host around it, and programs that do their work. */
-const install = async (system: System, { content = SYSTEMS[system].content } = {}) => {
-  const about = SYSTEMS[system];
-  const at: Installation = {
+type Contents = UpdateRequest['contents'];
+
+/** The application of the old version, with what has gathered beside it. */
+function placeOldVersion(system: System): Installation {
+  const { executable, tools, tool } = SYSTEMS[system];
+  write(`${tools}/${tool}`, 'tool');
+  write('user/Loom-0.9.0.zip', 'old package');
+  write('user/config.json', '{}');
+  return {
     platform: system,
     appName: 'Loom',
     version: '1.0.0',
     logs: join(root, 'logs'),
     userData: join(root, 'user'),
-    executable: write(about.executable, 'old'),
-    tools: join(root, about.tools),
+    executable: write(executable, 'old'),
+    tools: join(root, tools),
   };
-  write(`${about.tools}/${about.tool}`, 'tool');
-  write('user/Loom-0.9.0.zip', 'old package');
-  write('user/config.json', '{}');
+}
+
+/** Gives what the service tells of the new version, whose package holds one file. */
+async function publishNewVersion(
+  system: System,
+  content: string,
+): Promise<Pick<UpdateRequest, 'contents' | 'version'>> {
   write(`new/${content}`, 'new');
   await zip([{ path: join(root, 'new'), name: '' }], join(root, 'made.zip'), 1);
   services.packages.set('kvx', {
     version: '1.2.0',
     files: [
-      { name: about.installer, content: 'installer' },
-      { name: about.package, content: readFileSync(join(root, 'made.zip')) },
+      { name: SYSTEMS[system].installer, content: 'installer' },
+      { name: SYSTEMS[system].package, content: readFileSync(join(root, 'made.zip')) },
     ],
   });
+  const answer = await fetch(`${services.address}/efficacy/v1/package/version/latest`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: '{"contentId":"kvx","contentVersion":"1.0.0"}',
+  });
+  return ((await answer.json()) as { data: Pick<UpdateRequest, 'contents' | 'version'> }).data;
+}
 
+/** Unpacks and copies as the system's programs do. What would go on without the application is only noted. */
+const fakePrograms = (started: string[][]): Programs => ({
+  async spawnDetached(command, args) {
+    started.push([basename(command), ...args]);
+    return true;
+  },
+  async openPath(path) {
+    started.push(['open', basename(path)]);
+    return '';
+  },
+  async spawnAndWait(command, args, onOutput) {
+    if (command.endsWith('ditto') && args[0] === '-xk') return decompress(args[1], args[2]);
+    if (command.endsWith('ditto')) return copyFileSync(args[0], args[1]);
+    if (!command.endsWith('7za.exe')) return;
+    onOutput?.(' 40%');
+    await decompress(args[1], args[2].slice(2));
+  },
+});
+
+/** An installed application that can be updated, and the host around it. */
+async function install(system: System, { content = SYSTEMS[system].content } = {}) {
+  const installation = placeOldVersion(system);
+  const version = await publishNewVersion(system, content);
   const started: string[][] = [];
-  const programs: Programs = {
-    spawnDetached: async (command, args) => (started.push([basename(command), ...args]) > 0) as true,
-    openPath: async path => (started.push(['open', basename(path)]), ''),
-    async spawnAndWait(command, args, onOutput) {
-      if (command.endsWith('ditto') && args[0] === '-xk') return decompress(args[1], args[2]);
-      if (command.endsWith('ditto')) return copyFileSync(args[0], args[1]);
-      if (!command.endsWith('7za.exe')) return;
-      onOutput?.(' 40%');
-      await decompress(args[1], args[2].slice(2));
-    },
-  };
   const told: AutoUpdaterStatus[] = [];
   const quitTasks = new Set<() => unknown>();
   const ipc = new RequestServer();
@@ -111,30 +140,25 @@ const install = async (system: System, { content = SYSTEMS[system].content } = {
     winManager: { viewManager: { commonView } },
     closeMainWindow: async () => !isStaying,
   };
-  new UpdateController(app as never, updaterFor(at, programs));
+  new UpdateController(app as never, updaterFor(installation, fakePrograms(started)));
 
-  const answer = await fetch(`${services.address}/efficacy/v1/package/version/latest`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: '{"contentId":"kvx","contentVersion":"1.0.0"}',
-  });
-  const { data } = (await answer.json()) as { data: Pick<UpdateRequest, 'contents' | 'version'> };
   const say = (channel: string, text?: string, viewId = 'common') =>
     ipc.handleMessage({ viewId } as never, channel, [text]);
   const ask = (change: Partial<UpdateRequest> = {}, viewId?: string) => {
     const way = { isHotMode: true, isAutoDownload: true, updateMethod: 'recommend' };
-    return say('check-for-update', JSON.stringify({ ...data, ...way, ...change }), viewId);
+    return say('check-for-update', JSON.stringify({ ...version, ...way, ...change }), viewId);
   };
   const hears = (type: AutoUpdaterStatus['type']) =>
     vi.waitFor(() => told.find(status => status.type === type) ?? expect.fail(`${type} in ${JSON.stringify(told)}`), {
       timeout: 15_000,
     });
+  /** Gives the programs that go on without the application. */
   const quit = async () => {
     for (const task of quitTasks) await task();
     return started;
   };
-  return { about, told, started, contents: data.contents, say, ask, hears, quit };
-};
+  return { about: SYSTEMS[system], told, contents: version.contents, say, ask, hears, quit };
+}
 
 describe.each(['darwin', 'win32'] as const)('on %s', system => {
   it('fetches a version, unpacks it beside the old one and starts the tool that changes them at the end', async () => {
@@ -184,36 +208,40 @@ it('forgets the request of a user who stays', async () => {
   expect(await quit()).toEqual([]);
 });
 
-it('tells why there is nothing to install', async () => {
-  const code = async (
-    { system = 'win32' as System, ...options }: { system?: System; content?: string },
-    change: (contents: UpdateRequest['contents']) => Partial<UpdateRequest> = () => ({}),
-  ) => {
-    const { ask, hears, contents, quit, say } = await install(system, options);
-    await ask(change(contents));
-    const { data } = await hears(Type.Error);
-    await say('quit-and-install', undefined, 'p-1');
-    expect(await quit()).toEqual([]);
-    return data.code;
-  };
-  const without = (field: 'md5') => (contents: UpdateRequest['contents']) => ({
-    contents: contents.map(file => ({ ...file, [field]: '' })),
-  });
-  expect(await code({ content: 'Other.exe' })).toBe(Code.FAIL_APP_NOT_MATCH);
-  expect(await code({}, without('md5'))).toBe(Code.FAIL_DOWNLOAD);
-  expect(await code({}, contents => ({ contents: contents.slice(0, 1) }))).toBe(Code.FAIL_DOWNLOAD);
-  expect(await code({}, contents => ({ contents: contents.map(file => ({ ...file, name: '../x.7z' })) }))).toBe(
+interface Offer {
+  /** The file in the package. */
+  content?: string;
+  change?(contents: Contents): Contents;
+  fault?: FaultName;
+}
+it.each<[string, Code, Offer]>([
+  ['another application', Code.FAIL_APP_NOT_MATCH, { content: 'Other.exe' }],
+  ['a damaged package', Code.FAIL_DOWNLOAD, { fault: 'damaged' }],
+  ['a version without a package', Code.FAIL_DOWNLOAD, { change: contents => contents.slice(0, 1) }],
+  [
+    'a package without a checksum',
     Code.FAIL_DOWNLOAD,
-  );
-  services.faults.add({ family: 'downloads', name: 'damaged' });
-  expect(await code({})).toBe(Code.FAIL_DOWNLOAD);
+    { change: contents => contents.map(file => ({ ...file, md5: '' })) },
+  ],
+  [
+    'a package whose name leads elsewhere',
+    Code.FAIL_DOWNLOAD,
+    { change: contents => contents.map(file => ({ ...file, name: '../x.7z' })) },
+  ],
+])('doesn’t install %s, and tells why', async (_, code, { content, change = contents => contents, fault }) => {
+  if (fault) services.faults.add({ family: 'downloads', name: fault });
+  const { ask, hears, contents, quit } = await install('win32', { content });
+  await ask({ contents: change(contents), updateMethod: 'silent' });
+  expect((await hears(Type.Error)).data.code).toBe(code);
+  expect(await quit()).toEqual([]);
 });
 
 it('ends a download that the user cancels, and takes orders from the tab bar alone', async () => {
   services.faults.add({ family: 'downloads', name: 'stalled' });
-  const { ask, hears, say, told } = await install('win32');
+  const { ask, hears, quit, say, told } = await install('win32');
   await ask({}, 'p-1');
-  expect(told).toEqual([]);
+  await say('quit-and-install', undefined, 'p-1');
+  expect([told, await quit()]).toEqual([[], []]);
   await ask();
   await hears(Type.DownloadProgress);
   await say('cancel-download');
