@@ -16,3 +16,7 @@ it('leaves no doubt about corners just above or below the limit', () => {
   // 3.9 times: 29.7 degrees.
   expect(fit('M10 0H0L10 5.7')).toBeGreaterThan(4.3);
 });
+
+it('reads outlines with more corners than a function takes arguments', () => {
+  expect(fit(`M0 0${'h1v1'.repeat(100_000)}`)).toBe(4);
+});

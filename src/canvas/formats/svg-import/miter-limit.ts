@@ -51,8 +51,12 @@ const DOUBT = 0.1;
  */
 export function fitMiterLimit(outline: PathData, limit: number): number {
   const mitres = findMitres(outline);
-  const longest = Math.max(1, ...mitres.filter(mitre => mitre <= limit));
-  const shortestCut = Math.min(...mitres.filter(mitre => mitre > limit));
+  let longest = 1;
+  let shortestCut = Infinity;
+  for (const mitre of mitres) {
+    if (mitre <= limit) longest = Math.max(longest, mitre);
+    else if (mitre > limit) shortestCut = Math.min(shortestCut, mitre);
+  }
   if (longest < limit * (1 - DOUBT) && shortestCut > limit * (1 + DOUBT)) return limit;
   return Math.sqrt(longest * Math.min(shortestCut, limit * 2));
 }
