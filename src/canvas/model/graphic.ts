@@ -12,9 +12,11 @@ import { DISPLAY_VIEW_TYPE, type PaintType } from '../enums';
 import {
   Change,
   GraphicsNode,
+  type FillStyle,
   type Picture,
   type GraphicsData,
   type HitArea,
+  type LineStyle,
   type SceneNode,
   type ScenePointerEvent,
 } from '../scene';
@@ -45,7 +47,13 @@ export interface ElementConfig {
 }
 
 const WHITE = 0xffffff;
-const PLAIN = { color: WHITE, alpha: 1 };
+
+/** Colours come as tints. Written one by one: `Object.assign` takes several times as long, and thousands are restyled. */
+function makePlain(style: FillStyle | LineStyle, visible: boolean): void {
+  style.color = WHITE;
+  style.alpha = 1;
+  style.visible = visible;
+}
 
 /** Gradients bring their own colours. */
 const tintOf = (paint: PaintRecord | undefined) => (isGradientPaint(paint) ? WHITE : (paint?.color ?? 0));
@@ -224,9 +232,12 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     for (const { fillStyle, lineStyle } of graphicsData) {
       isChanged ||= Boolean(gradient || fillStyle.texture) || fillStyle.visible !== visible;
       isChanged ||= !lineStyle.native || !lineStyle.visible;
-      const [texture, matrix] = gradient ? [gradient.texture, gradient.matrix.clone().invert()] : [null, null];
-      Object.assign(fillStyle, { ...PLAIN, texture, matrix, visible });
-      Object.assign(lineStyle, { ...PLAIN, native: true, width: 1, visible: true });
+      makePlain(fillStyle, visible);
+      makePlain(lineStyle, true);
+      fillStyle.texture = gradient?.texture ?? null;
+      fillStyle.matrix = gradient?.matrix.clone().invert() ?? null;
+      lineStyle.native = true;
+      lineStyle.width = 1;
     }
     const [first, second] = graphicsData;
     if (second && second.shape === first.shape) second.lineStyle.visible = false;
@@ -239,8 +250,9 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     const [first, second] = this.graphicsData;
     this.pathGraphicsData = undefined;
     if (!first) return false;
-    Object.assign(first.fillStyle, { ...PLAIN, texture: null, matrix: null, visible: false });
-    Object.assign(first.lineStyle, { ...PLAIN, visible: true });
+    makePlain(first.fillStyle, false);
+    makePlain(first.lineStyle, true);
+    first.fillStyle.texture = first.fillStyle.matrix = null;
     const hasGradient = showsGradient(this.displayStyle?.stroke);
     styleStrokeLine(first.lineStyle, this, hasGradient ? this.getStrokeGradientTexture() : undefined);
     // The second entry draws the same shape once more: the outline that shows when the pointer is over it.

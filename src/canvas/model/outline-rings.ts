@@ -13,8 +13,6 @@ export interface Ring {
   side: number;
 }
 
-const MEASURES = ['left', 'top', 'right', 'bottom', 'side'] as const;
-
 /** Millimetres by which an outline that nobody has touched may seem to differ. */
 const SAME = 0.02;
 
@@ -42,9 +40,19 @@ export function ringsOf(path: PathData): Ring[] {
   });
 }
 
+// Name by name: a sheet with thousands of holes has millions of pairs.
 const distanceOf = (one: Ring, other: Ring) =>
-  MEASURES.reduce((sum, name) => sum + Math.abs(one[name] - other[name]), 0);
-const isSame = (one: Ring, other: Ring) => MEASURES.every(name => Math.abs(one[name] - other[name]) < SAME);
+  Math.abs(one.left - other.left) +
+  Math.abs(one.top - other.top) +
+  Math.abs(one.right - other.right) +
+  Math.abs(one.bottom - other.bottom) +
+  Math.abs(one.side - other.side);
+const isSame = (one: Ring, other: Ring) =>
+  Math.abs(one.left - other.left) < SAME &&
+  Math.abs(one.top - other.top) < SAME &&
+  Math.abs(one.right - other.right) < SAME &&
+  Math.abs(one.bottom - other.bottom) < SAME &&
+  Math.abs(one.side - other.side) < SAME;
 const meet = (one: Ring, other: Ring) =>
   one.left <= other.right && other.left <= one.right && one.top <= other.bottom && other.top <= one.bottom;
 const isAsLarge = (one: Ring, other: Ring) =>
