@@ -33,6 +33,18 @@ const selected = () =>
     });
   });
 
+const untilRead = () => {
+  const isLoading = () => document.body.innerText.includes('Design elements loading');
+  return waitFor(async () => !(await maker.project.evaluate(isLoading)), 'the end of reading');
+};
+
+/** What an earlier test has left may still be on its way. */
+const clear = async () => {
+  await untilRead();
+  await maker.project.evaluate(() => QCanvasManager.canvas.removeElements('all', false));
+  await maker.shows({ types: '' });
+};
+
 const picture = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: '#d02090' } });
 
@@ -116,8 +128,7 @@ it('reads a large drawing until the user cancels it, and leaves nothing of it', 
   await hand('drop', 'map.svg');
   await maker.sees('Design elements loading');
   await maker.press('Cancel');
-  const isLoading = () => document.body.innerText.includes('Design elements loading');
-  await waitFor(async () => !(await maker.project.evaluate(isLoading)), 'the end');
+  await untilRead();
   await maker.shows({ types });
   expect(await maker.project.evaluate(() => document.body.innerText)).not.toContain('map.svg');
 });
@@ -128,7 +139,7 @@ it('brings pictures and templates from addresses, and says what could not be dow
     await pinia._s.get('importStore').importImages(addresses.map(url => ({ url })));
   };
   const address = `data:image/png;base64,${(await picture(72, 72).png().toBuffer()).toString('base64')}`;
-  await project.evaluate(() => QCanvasManager.canvas.removeElements('all', false));
+  await clear();
   await project.evaluate(importImages, address, 'blob:nothing');
   await maker.shows({ types: 'BITMAP', selected: 1 });
   await expect(project.evaluate(importImages, 'blob:nothing')).rejects.toThrow('no files downloaded');
@@ -153,7 +164,7 @@ it('shows and draws every pixel of a large picture to who looks closely', async 
     .withMetadata({ density: 300 })
     .png()
     .toFile(join(folder, 'lines.png'));
-  await maker.project.evaluate(() => QCanvasManager.canvas.removeElements('all', false));
+  await clear();
   await hand('drop', 'lines.png');
   await maker.shows({ types: 'BITMAP', selected: 1 });
 
