@@ -135,11 +135,12 @@ async function play(steps: readonly Step[], seed: number): Promise<void> {
       await time.within(page.place, () => void noted(page.connect(first), 'open'));
     }
     await pass(2000);
-    for (const { deed, computer: who, bench, choice, wait } of steps) {
+    for (const { deed, computer: who, bench, seed: ownSeed, wait } of steps) {
+      const ownRandom = new Random(ownSeed);
       const computer = computers[who];
       const pages = computer.pages.filter(({ isAsked }) => !isAsked);
-      const page = pages[Math.floor(choice * pages.length)];
-      if ((await deeds[deed]({ computer, page, bench: benches[bench], choice })) !== false) await pass(wait);
+      const page: Page | undefined = ownRandom.pick(pages);
+      if ((await deeds[deed]({ computer, page, bench: benches[bench], random: ownRandom })) !== false) await pass(wait);
     }
     story.tell('— calm');
     await pass(CALM);

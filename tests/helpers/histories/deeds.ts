@@ -18,15 +18,13 @@ interface Scene {
   computer: Computer;
   page?: Page;
   bench: Bench;
-  /** From 0 to below 1: decides whatever else can be chosen. */
-  choice: number;
+  /** Decides whatever else can be chosen. */
+  random: Random;
 }
 /** False when it can't be done now. */
 type Deed = (scene: Scene) => Promise<unknown>;
 
-/** Another number for the next decision. */
-const next = (choice: number, by = 31) => (choice * by) % 1;
-const lengthOf = (choice: number) => [300, 2000, 8000, 40_000][Math.floor(choice * 4)] * (0.5 + next(choice, 97));
+const lengthOf = (random: Random) => random.pick([300, 2000, 8000, 40_000]) * random.between(0.5, 1.5);
 const after = (length: number, run: () => void) => world.time.at(world.time.world, length, run);
 
 const press = (page: Page, what: string, run: () => Promise<unknown>) => {
@@ -88,7 +86,7 @@ export const deeds = {
     wish(job.id, 'burn', computer);
     await press(page, 'Continue', () => ext.continueProcess());
   },
-  async cancel({ page, choice }) {
+  async cancel({ page, random }) {
     const { current: ext, job, computer } = page ?? {};
     if (!page || !ext || !job || !AT_WORK.includes(job.status)) return false;
     const { id } = job;
@@ -100,11 +98,11 @@ export const deeds = {
     };
     const ask = async () => {
       page.isAsked = true;
-      await new Promise(done => setTimeout(done, 200 + 5000 * next(choice)));
+      await new Promise(done => setTimeout(done, random.between(200, 5200)));
       page.isAsked = false;
       // Somebody has cancelled it from the list meanwhile.
       if (story.jobs.get(id)?.wish === 'cancel') return undefined;
-      const answer = choice < 0.7 ? 'cancel' : job.status === START_PROCESS ? 'go on' : undefined;
+      const answer = random.chance(0.7) ? 'cancel' : job.status === START_PROCESS ? 'go on' : undefined;
       const isUntouched = job.status === BEFORE_START && status() !== START_PROCESS && status() !== PAUSE_PROCESS;
       if (answer || isUntouched) wish(id, answer === 'cancel' ? 'cancel' : 'burn', computer);
       return answer;
@@ -112,13 +110,13 @@ export const deeds = {
     wish(id, 'pause', computer);
     await press(page, 'Cancel', () => cancelAfterAsking(orders, { status, ask }));
   },
-  async 'order from the list'({ computer, choice }) {
+  async 'order from the list'({ computer, random }) {
     const rows = computer.isRunning ? computer.list.GetLocalTasks().processingTasks : [];
-    const row = rows[Math.floor(choice * rows.length)];
+    const row = random.pick(rows);
     if (!row || !LISTED.includes(row.currentStatus)) return false;
     const runs = row.currentStatus === START_PROCESS || row.currentStatus === PRINTING;
     const isHeld = row.currentStatus === PAUSE_PROCESS || row.currentStatus === PAUSED;
-    const name = next(choice, 13) < 0.4 ? 'stop' : runs ? 'pause' : 'resume';
+    const name = random.chance(0.4) ? 'stop' : runs ? 'pause' : 'resume';
     if (name === 'resume' && (!isHeld || story.jobs.get(row.id)?.wish === 'cancel')) return false;
     wish(row.id, ({ stop: 'cancel', pause: 'pause', resume: 'burn' } as const)[name], computer);
     tell(`${computer.name}’s list: ${name}`);
@@ -133,9 +131,9 @@ export const deeds = {
     computer!.leftAlone.add(bench);
     await press(page, 'Disconnect', () => page.disconnect());
   },
-  async connect({ page, bench, choice }) {
+  async connect({ page, bench, random }) {
     if (!page || page.isConnecting || page.current?.connected || page.current?.isUploadingGCode) return false;
-    await press(page, `Connect ${bench.name}`, () => page.connect(bench, choice));
+    await press(page, `Connect ${bench.name}`, () => page.connect(bench, random.next()));
   },
   async 'work with another machine'({ page, bench }) {
     if (!page || page.isConnecting || page.bench === bench || page.current?.isUploadingGCode) return false;
@@ -159,22 +157,22 @@ export const deeds = {
   },
 
   // ---- computers and ways
-  async 'lose the network'({ computer, bench, choice }) {
+  async 'lose the network'({ computer, bench, random }) {
     if (!computer.isRunning) return false;
-    const [length, address] = [lengthOf(next(choice, 7)), choice < 0.7 ? bench.address : ''];
+    const [length, address] = [lengthOf(random), random.chance(0.7) ? bench.address : ''];
     tell(`${computer.name} loses its way to ${address ? bench.name : 'all'} for ${(length / 1000).toFixed(1)} s`);
     const { host } = computer;
     world.network.setCut(host, true, address);
     after(length, () => world.network.setCut(host, false, address));
   },
-  async sleep({ computer, choice }) {
+  async sleep({ computer, random }) {
     if (!computer.isRunning) return false;
     const { time, network } = world;
-    const length = [40_000, 60_000, 300_000][Math.floor(choice * 3)];
+    const length = random.pick([40_000, 60_000, 300_000]);
     tell(`${computer.name} sleeps for ${length / 1000} s`);
-    for (const place of computer.places) time.sleep(place, length, next(choice, 10) < 0.5);
+    for (const place of computer.places) time.sleep(place, length, random.chance());
     network.setCut(computer.host, true);
-    after(length + 500 + 3000 * next(choice, 100), () => network.setCut(computer.host, false));
+    after(length + random.between(500, 3500), () => network.setCut(computer.host, false));
     await time.pass(length);
     computer.wokeAt = time.now;
   },
@@ -189,18 +187,18 @@ export const deeds = {
     tell(`${computer.name} starts`);
     await computer.start();
   },
-  async 'pull the cable'({ bench: { cable, name }, choice }) {
+  async 'pull the cable'({ bench: { cable, name }, random }) {
     if (!cable?.isPlugged) return false;
     tell(`the cable of ${name} is pulled`);
     cable.isPlugged = false;
     await world.time.within(world.time.world, () => cable.pull?.());
-    after(lengthOf(choice), () => (cable.isPlugged = true));
+    after(lengthOf(random), () => (cable.isPlugged = true));
   },
-  async 'noise on cables'({ choice }) {
+  async 'noise on cables'({ random }) {
     if (!story.benches.some(({ cable }) => cable)) return false;
     tell('cables lose lines');
     world.network.isLost = () => story.random.chance(0.4);
-    after(lengthOf(choice) / 4, () => (world.network.isLost = () => false));
+    after(lengthOf(random) / 4, () => (world.network.isLost = () => false));
   },
 
   // ---- hands at the machine
@@ -216,28 +214,28 @@ export const deeds = {
     wish(id, runs ? 'pause' : 'burn');
     await world.time.within(world.time.world, () => bench.byHand(() => machine.pressButton()));
   },
-  async 'off and on'({ bench, choice }) {
+  async 'off and on'({ bench, random }) {
     if (!bench.isOn) return false;
-    const length = lengthOf(choice);
+    const length = lengthOf(random);
     tell(`${bench.name} is off for ${(length / 1000).toFixed(1)} s`);
     bench.isOn = false;
     bench.starts++;
     bench.byHand(() => bench.machine.startAnew());
     after(length, () => {
       // The router may give it another address.
-      if (next(choice, 1000) < 0.3) bench.address = `10.0.${bench.starts}.${story.benches.indexOf(bench) + 2}`;
+      if (random.chance(0.3)) bench.address = `10.0.${bench.starts}.${story.benches.indexOf(bench) + 2}`;
       bench.isOn = true;
       world.network.goOn();
     });
   },
-  async 'an alarm'({ bench, choice }) {
+  async 'an alarm'({ bench, random }) {
     const { work } = bench.machine;
     if (!bench.isOn || bench.isPrinter || !work.isAt('START_PROCESS')) return false;
     const { taskId } = bench.state;
     wish(taskId, 'pause');
     await world.time.within(world.time.world, () => bench.byHand(() => work.set('error')));
     const isSame = () => work.isAt('error') && bench.state.taskId === taskId;
-    after(lengthOf(choice), () => isSame() && bench.byHand(() => work.set('PAUSE_PROCESS')));
+    after(lengthOf(random), () => isSame() && bench.byHand(() => work.set('PAUSE_PROCESS')));
   },
 } satisfies Record<string, Deed>;
 
@@ -263,7 +261,8 @@ export interface Step {
   /** Numbers of a computer and a machine. */
   computer: number;
   bench: number;
-  choice: number;
+  /** Of the deed's own random numbers. */
+  seed: number;
   /** Milliseconds until the next one. */
   wait: number;
 }
@@ -279,6 +278,6 @@ export function invent(random: Random): Step[] {
     isHasty = random.chance(TROUBLE.includes(deed) ? 0.7 : 0.3);
     const wait = isHasty ? random.between(20, 600) : random.pick([300, 1000, 3000, 8000, 20_000]);
     const [computer, bench] = [random.pick([0, 0, 0, 1]), random.pick([0, 0, 0, 1, 2, 2])];
-    return { deed, computer, bench, choice: random.next(), wait: Math.ceil(wait) };
+    return { deed, computer, bench, seed: random.below(2 ** 32), wait: Math.ceil(wait) };
   });
 }
