@@ -31,7 +31,7 @@ const isResting = (status: string) => status === PROCESSING_EVENT.IDLE || status
 /** Whoever presses Stop sees it stop. */
 function judge(): void {
   for (const bench of story.benches) {
-    const computer = bench.isDisobedientTo;
+    const computer = bench.disobeyed;
     if (!computer?.canReach(bench)) bench.wrongSince = undefined;
     else if (world.time.now - Math.max((bench.wrongSince ??= world.time.now), computer.wokeAt) > OBEYED)
       story.blame(`${bench.name} is still at ${bench.state.status}, though ${computer.name} wanted it to stop`);

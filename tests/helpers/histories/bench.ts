@@ -13,6 +13,10 @@ const { tell, blame } = story;
 const LATE = 5000;
 /** Another order that takes this one back may be right behind it. */
 const SOON = 500;
+/** A brake and the wish to go on that follow each other this closely may arrive in either order. */
+const CROSSING = 1000;
+/** How long after somebody has touched the machine what it does may still come from that. */
+const BY_HAND = 300;
 
 /** The way round a job, which a machine shows until nobody wants it any more. */
 interface Framing {
@@ -128,7 +132,7 @@ export class Bench implements Site {
   /** Orders may cross, and whoever is asked whether a job shall end holds it. */
   private isUnwantedBrake({ id, wish: wanted, wishedAt, brakedAt, isLetGo }: Job): boolean {
     const isAsked = [...story.pages].some(page => page.isAsked && page.job?.id === id);
-    const isCrossed = wishedAt - brakedAt < 1000 || world.time.now - this.handAt < 300;
+    const isCrossed = wishedAt - brakedAt < CROSSING || world.time.now - this.handAt < BY_HAND;
     return wanted === 'burn' && !isCrossed && !isAsked && !isLetGo;
   }
 
@@ -170,7 +174,7 @@ export class Bench implements Site {
   // ---- obedience
 
   /** Who has told it to stop what it does, if anybody has who could still see to it. */
-  get isDisobedientTo(): Computer | undefined {
+  get disobeyed(): Computer | undefined {
     const { status, taskId } = this.state;
     const open = (this.machine.prints?.list ?? []).filter(({ ended }) => !ended);
     const withdrawn = open.map(print => story.jobs.get(print.taskId)).find(job => job?.wish === 'cancel');
