@@ -229,7 +229,16 @@ it('shows a picture through an effect, in one step, and sets how strong it is', 
 
 it('adjusts a picture, and splits it into inks that lie on each other', async () => {
   await selectAll();
-  await press('imageAdjust');
+  await press('filter');
+  await waitFor(() => has('.edit-panel .picture-tile'), 'the effects');
+  // The second half of a double click doesn't count beside it.
+  await new Promise(done => setTimeout(done, 700));
+  // Any other click there closes the panel, and still reaches the strip.
+  const place = await run((): Place => {
+    const { x, y, width, height } = document.querySelector('#imageAdjust')!.getBoundingClientRect();
+    return [x + width / 2, y + height / 2];
+  });
+  await maker.mouse.click(place);
   await maker.click('.edit-panel [role=checkbox]');
   const isInverted = () => picture(({ colorInverted }): boolean => colorInverted);
   await waitFor(isInverted, 'the inversion');
