@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { h } from 'vue';
 import { mount } from '../testing/mount';
-import KvxModal from './kvx-modal.vue';
+import KvxModalNew from './kvx-modal.vue';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -11,7 +11,7 @@ afterEach(() => {
   document.body.innerHTML = '';
 });
 const $ = (selector: string) => document.querySelector<HTMLElement>(selector);
-const open = (content: () => unknown) => mount(KvxModal, { show: true, title: 'A' }, { default: content });
+const open = (content: () => unknown) => mount(KvxModalNew, { show: true, title: 'A' }, { default: content });
 
 it('keeps the cursor when somebody presses beside it', async () => {
   await open(() => h('input'));
@@ -27,7 +27,7 @@ it('takes the keyboard to the first place that can have it, and never to one tha
     default: () => h('input', { type: 'file', disabled: true }),
     action: () => [h('button', { id: 'no' }), h('button', { id: 'yes', class: 'n-button--primary-type' })],
   };
-  await mount(KvxModal, { preset: 'dialog', show: true }, slots);
+  await mount(KvxModalNew, { preset: 'dialog', show: true }, slots);
   await vi.advanceTimersByTimeAsync(50);
   expect(document.activeElement!.id).toBe('yes');
 });

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { h, nextTick } from 'vue';
 import { mount } from '../testing/mount';
 import FooterBar from './footer-bar.vue';
-import KvxModal from './kvx-modal.vue';
+import KvxModalNew from './kvx-modal.vue';
 import { createModalApi, useKvxDialog, useKvxModal } from './modal-api';
 import ModalProvider from './modal-provider.vue';
 
@@ -17,7 +17,7 @@ const $ = (selector: string) => document.querySelector<HTMLElement>(selector);
 
 it('gives a mask its colour, also one that comes while the window is open', async () => {
   const transparent = 'rgba(0, 0, 0, 0)';
-  const { set } = await mount(KvxModal, { show: true, maskColor: transparent, unstableShowMask: false });
+  const { set } = await mount(KvxModalNew, { show: true, maskColor: transparent, unstableShowMask: false });
   expect($('.n-modal-mask')).toBeNull();
   await set({ unstableShowMask: true });
   await nextTick();
@@ -27,7 +27,7 @@ it('gives a mask its colour, also one that comes while the window is open', asyn
 it('is dragged by its header until the button is released', async () => {
   vi.spyOn(document.body, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 1000, 800));
   const getPosition = vi.fn();
-  await mount(KvxModal, { show: true, title: 'Fonts', draggable: true, x: 100, y: 50, onGetPosition: getPosition });
+  await mount(KvxModalNew, { show: true, title: 'Fonts', draggable: true, x: 100, y: 50, onGetPosition: getPosition });
   const header = $('.kvx-modal__header')!;
   const point = (type: string, clientX: number, clientY: number) =>
     header.dispatchEvent(new PointerEvent(type, { clientX, clientY, pointerId: 1, bubbles: true }));
@@ -93,8 +93,8 @@ describe('modals made by a call', () => {
 
   it('doesn’t hear of the press of Escape that brought it up', async () => {
     const esc = vi.fn();
-    const question = await mount(KvxModal, { preset: 'dialog', show: false, title: 'Save?', onEsc: esc });
-    await mount(KvxModal, { show: true, title: 'Edit', onEsc: () => question.set({ show: true }) });
+    const question = await mount(KvxModalNew, { preset: 'dialog', show: false, title: 'Save?', onEsc: esc });
+    await mount(KvxModalNew, { show: true, title: 'Edit', onEsc: () => question.set({ show: true }) });
     const press = () => new KeyboardEvent('keydown', { code: 'Escape', key: 'Escape', bubbles: true });
     const first = press();
     document.dispatchEvent(first);
@@ -120,7 +120,7 @@ describe('modals made by a call', () => {
 
 describe('card', () => {
   const open = (props: Record<string, unknown>, slots = {}) =>
-    mount(KvxModal, { show: true, ...props }, { default: () => 'Text', ...slots });
+    mount(KvxModalNew, { show: true, ...props }, { default: () => 'Text', ...slots });
 
   it('has a header only with something to put in it', async () => {
     await open({ closable: true });
