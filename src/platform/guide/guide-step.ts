@@ -47,18 +47,40 @@ export interface GuideVerdict {
 export interface GuideButton {
   label?: string;
   visible?: boolean;
+  /** For the button's component. */
   attrs?: Record<string, unknown>;
+  /** No tip points at it. */
   hideNextTooltips?: boolean;
+  /** Asked before the guide moves. */
   click?: (manager: GuideManager) => GuideVerdict | Promise<GuideVerdict>;
+}
+
+/** What a step's dialog shows. */
+export interface GuideIntro {
+  icon?: string;
+  title?: string;
+  /** Its text may hold markup. */
+  content?: string;
+  image?: string;
+  video?: string;
+  /** The video opens in a dialog of its own when the step begins. */
+  videoAutoPlay?: boolean;
+  /** A button opens the video there. */
+  videoEnlarge?: boolean;
+  footer?: { prev?: GuideButton; next?: GuideButton };
 }
 
 export interface GuideStep {
   key?: string;
+  /** "global": a large dialog in the middle, in place of a small one beside the control. */
+  guideType?: string;
   /** Selector of the control that the step is about. */
   element?: string;
   /** Among several matches, the one whose "item-id" equals this. */
   elementItemId?: string;
+  /** Selector of the part of the control that is shown in its place. */
   elementItemDom?: string;
+  /** Room around the control: one to four pixel values, as in a style sheet. */
   elementPadding?: string;
   elementType?: 'select' | 'selectOption' | 'form';
   /** "click": a click on the control goes on. */
@@ -70,20 +92,30 @@ export interface GuideStep {
   execute?: (manager: GuideManager) => unknown;
   /** The step opens a numbered step. */
   stepMark?: boolean;
+  /** Set by the manager: the next step opens a numbered one, so the user confirms this one by a button. */
   lastSmallStep?: boolean;
+  /** Set by the manager: the step is only reached by jumping to its key. */
   extra?: boolean;
+  /** Milliseconds until the control is marked and its tip shown. */
   delayHighLight?: number;
+  /** The control is outlined, and its tip shown. */
   guideHighLight?: boolean;
+  /** Says beside the control what to do: a text key, or one whose variables are text keys too. */
+  tooltips?: string | { content?: string; variableMsg?: Record<string, string> };
+  tooltipsDirection?: string;
+  /** Milliseconds after which the tip goes. */
+  tooltipsTimeout?: number;
+  /** Where the tip points in the window, if not at the control. */
+  tooltipsPosition?: (manager: GuideManager) => Promise<{ x: number; y: number }>;
+  /** "canvas": the tip points at the first text there. */
+  to?: string;
+  /** The small dialog's place: pixels from the window's edges. */
+  position?: { top?: number; right?: number; bottom?: number; left?: number };
+  /** Text key of the tip at the button that leads on. */
   nextTooltipsLabel?: string;
+  /** The step's number in usage events. */
   gtmPage?: number;
-  intro?: {
-    icon?: string;
-    title?: string;
-    content?: string;
-    footer?: { prev?: GuideButton; next?: GuideButton };
-    [name: string]: unknown;
-  };
-  [name: string]: unknown;
+  intro?: GuideIntro;
 }
 
 export interface GuideConfig {
