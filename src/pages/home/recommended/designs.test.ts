@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import type { Design } from '@/platform/services/community';
 import { UserSubscriptionType } from '@/protocol/user';
-import { toPictures, toPrice, visibleCount, type Design } from './designs';
+import { toPictures, toPrice, visibleCount } from './designs';
 
 const { Free, Pro, ProPlus } = UserSubscriptionType;
 const design = (fields: Partial<Design>): Design => ({ id: 1, type: 'making', title: 'Lamp', ...fields });

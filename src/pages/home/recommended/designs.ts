@@ -1,35 +1,6 @@
 import { UserSubscriptionType } from '@/protocol/user';
+import type { Design } from '@/platform/services/community';
 import { getOssProcessedImage } from '@/platform/url';
-
-/** A design of the community, as its service describes it. */
-export interface Design {
-  id: string | number;
-  type: string;
-  title: string;
-  createdByName?: string;
-  createdByHeadpic?: string;
-  cover?: string;
-  extra?: { blockCover?: string };
-  deviceName?: string;
-  materialTags?: string[];
-  forSale?: boolean;
-  /** The user may use it. */
-  hasRight?: boolean;
-  sellTag?: string;
-  origPrice?: string | number;
-  hasDiscount?: boolean;
-  discount?: { disPrice?: string | number };
-  priceForSub?: { proPrice?: number; proPlusPrice?: number };
-  subscriptionAttr?: string;
-  kvxFiles?: { url: string; name: string }[];
-}
-
-export interface DesignBlock {
-  id: string | number;
-  title: string;
-  moreLink?: string;
-  items: Design[];
-}
 
 const CARD = 'm_fill,w_400,h_300';
 

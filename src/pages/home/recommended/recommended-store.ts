@@ -4,7 +4,13 @@ import { checkLogin } from '@/platform/check-login';
 import { isWebAddress } from '@/platform/design-requests';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { logger } from '@/platform/logger';
-import { getBanners as fetchBanners, getRecommends as fetchRecommends } from '@/platform/services/community';
+import {
+  getBanners as fetchBanners,
+  getRecommends as fetchRecommends,
+  type Banner,
+  type Design,
+  type DesignBlock,
+} from '@/platform/services/community';
 import { hasOnlineServices } from '@/platform/services/service-settings';
 import { addParamsToUrl } from '@/platform/url';
 import { postMessageToMain } from '@/platform/view-messages';
@@ -12,15 +18,6 @@ import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import { ExtIndexDBWrapper } from '@/devices/used-devices';
 import { communitySite, trackedAddress } from '../maker-sites';
 import { useEmbedPageStore } from '../stores/embed-page-store';
-import type { Design, DesignBlock } from './designs';
-
-export interface Banner {
-  id: string | number;
-  title: string;
-  link?: string;
-  openInBrowser?: boolean;
-  cover?: { coverPc?: string };
-}
 
 const usedProducts = async () => {
   const machines = await ExtIndexDBWrapper.getInstance().getAllData();
@@ -51,7 +48,7 @@ export const useRecommendedStore = defineStore('recommendedStore', () => {
 
   const getBanners = () =>
     fetchLatest('banners', fetchBanners, found => {
-      banners.value = (found ?? []).filter(({ cover }: Banner) => cover?.coverPc);
+      banners.value = (found ?? []).filter(({ cover }) => cover?.coverPc);
     });
 
   const getRecommends = () =>
@@ -59,7 +56,7 @@ export const useRecommendedStore = defineStore('recommendedStore', () => {
       'recommends',
       async () => fetchRecommends(await usedProducts()),
       found => {
-        recommends.value = ((found ?? []) as unknown as DesignBlock[]).filter(({ items }) => items?.length > 0);
+        recommends.value = (found ?? []).filter(({ items }) => items?.length > 0);
       },
     );
 
