@@ -5,6 +5,17 @@ import type { GarmentDrawing } from './garment-drawing';
 export const COARSE = 4;
 /** How much a fold's blurred line loses of its height. */
 const FOLD = 1.5;
+/** How far a fold runs out, in its widths. */
+const FOLD_SOFTNESS = 0.34;
+
+/** How high the cloth lies, and how softly it falls off at its edge, in millimetres. */
+const THICKNESS = 22;
+const EDGE = 13;
+
+/** Waves between the folds, in millimetres: broad ones with small ones on them, and the bend that both follow. */
+const BEND = { width: 120, length: 160, height: 60 };
+const BROAD = { width: 95, length: 210, height: 9 };
+const SMALL = { width: 34, length: 60, height: 3.4 };
 
 /** Three sweeps of an average come close to a soft brush. */
 export function blur(values: Float32Array, side: number, radius: number): Float32Array {
@@ -59,18 +70,20 @@ export async function softHeights(
   const millimetre = side / drawing.side;
   const body = toFloat((await coverAll(cover, drawing.body))!);
   // Cloth is thick at its edge and falls off there.
-  const heights = blur(body, side, 13 * millimetre).map(value => 22 * smooth(value));
+  const heights = blur(body, side, EDGE * millimetre).map(value => THICKNESS * smooth(value));
   for (const { path, width, height } of drawing.folds) {
-    const fold = blur(toFloat(await cover(path, width), (height * FOLD) / 255), side, width * 0.34 * millimetre);
+    const line = toFloat(await cover(path, width), (height * FOLD) / 255);
+    const fold = blur(line, side, width * FOLD_SOFTNESS * millimetre);
     for (let i = 0; i < heights.length; i++) heights[i] += fold[i];
   }
   for (let row = 0, at = 0; row < side; row++)
     for (let column = 0; column < side; column++, at++) {
       if (!body[at]) continue;
       const [x, y] = [column / millimetre, row / millimetre];
-      const bend = noise(x / 120 + seed, y / 160) * 60;
+      const bend = noise(x / BEND.width + seed, y / BEND.length) * BEND.height;
       heights[at] +=
-        9 * noise((x + bend) / 95 + seed * 3, y / 210) + 3.4 * noise((x - bend) / 34 + seed, (y + bend) / 60);
+        BROAD.height * noise((x + bend) / BROAD.width + seed * 3, y / BROAD.length) +
+        SMALL.height * noise((x - bend) / SMALL.width + seed, (y + bend) / SMALL.length);
     }
   return heights;
 }
