@@ -1,10 +1,9 @@
+import { formatTime } from '@/platform/format-time';
+
 /** A job's time in seconds as people read it: 2h5min, or 02:04:31 when it is counted. */
 export const timeText = (duration: number, isCounted: boolean): string => {
   const seconds = Math.ceil(duration);
-  if (isCounted) {
-    const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
-    return parts.map(part => String(part).padStart(2, '0')).join(':');
-  }
+  if (isCounted) return formatTime(seconds);
   if (seconds < 60) return '<1min';
   const minutes = Math.ceil(seconds / 60);
   const hours = Math.floor(minutes / 60);
