@@ -14,6 +14,7 @@ import {
   getPathKit,
   PATH_FILL_RULE,
   type LibraryBox,
+  type LibraryEnum,
   type LibraryPath,
   type LibraryStrokeOptions,
   type PathFillRule,
@@ -30,18 +31,23 @@ export interface StrokeSettings {
   simplifyIntersect?: boolean;
 }
 
+function toCap(name: string): LibraryEnum {
+  const { StrokeCap } = getPathKit();
+  if (name === 'round') return StrokeCap.ROUND;
+  return name === 'square' ? StrokeCap.SQUARE : StrokeCap.BUTT;
+}
+
+function toJoin(name: string): LibraryEnum {
+  const { StrokeJoin } = getPathKit();
+  if (name === 'bevel') return StrokeJoin.BEVEL;
+  return name === 'round' ? StrokeJoin.ROUND : StrokeJoin.MITER;
+}
+
 export function toStrokeOptions(settings?: StrokeSettings | null): LibraryStrokeOptions {
-  const { StrokeCap, StrokeJoin } = getPathKit();
   const options: LibraryStrokeOptions = {};
   if (settings?.width != null) options.width = settings.width;
-  if (settings?.cap != null) {
-    options.cap =
-      settings.cap === 'round' ? StrokeCap.ROUND : settings.cap === 'square' ? StrokeCap.SQUARE : StrokeCap.BUTT;
-  }
-  if (settings?.join != null) {
-    options.join =
-      settings.join === 'bevel' ? StrokeJoin.BEVEL : settings.join === 'round' ? StrokeJoin.ROUND : StrokeJoin.MITER;
-  }
+  if (settings?.cap != null) options.cap = toCap(settings.cap);
+  if (settings?.join != null) options.join = toJoin(settings.join);
   if (settings?.miterLimit != null) options.miter_limit = settings.miterLimit;
   return options;
 }
@@ -84,7 +90,8 @@ export function offsetCommands(
         if (offset < 0) checked(path.simplify(), 'simplified');
         checked(path.op(stroke, offset > 0 ? PathOp.UNION : PathOp.DIFFERENCE), 'offset');
         // Now and then the library loses a contour and says nothing.
-        if (offset > 0 && !isSameBox(path.computeTightBounds(), stroke.computeTightBounds())) checked(null, 'offset');
+        if (offset > 0 && !isSameBox(path.computeTightBounds(), stroke.computeTightBounds()))
+          throw new Error('The path could not be offset');
       } finally {
         stroke.delete();
       }
@@ -135,7 +142,10 @@ const endsLine = (next: LibraryCommand | undefined): boolean =>
 
 /** Beyond this the library's 32-bit numbers get too coarse for it. */
 const LARGEST_WORKING_EXTENT = 2 ** 16;
+const LARGEST_SCALE = 256;
 const ATTEMPTS = 4;
+/** The next attempt's scale, in parts of the last one. */
+const NEXT_SCALE = 0.83;
 
 /**
  * The library strokes to within a quarter of a unit, far too coarse for millimetres. So it works on an enlarged path
@@ -150,9 +160,9 @@ function strokeEnlarged(
   const { center, width, height } = boxOfCommands(commands);
   const isTight = hasTightCurves(commands, halfWidth);
   const extent = Math.max(width, height) / 2 + 2 * halfWidth;
-  let scale = 256;
+  let scale = LARGEST_SCALE;
   while (extent * scale > LARGEST_WORKING_EXTENT) scale /= 2;
-  for (let attempt = 1; ; attempt++, scale *= 0.83) {
+  for (let attempt = 1; ; attempt++, scale *= NEXT_SCALE) {
     const enlarge = new Matrix().translate(-center.x, -center.y).scale(scale, scale);
     const path = getPathKit().FromCmds(mapLibraryCommands(commands, enlarge));
     try {
