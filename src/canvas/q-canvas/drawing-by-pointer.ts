@@ -6,22 +6,26 @@ import { createDisplayByType } from '../model/kinds';
 import type { ScenePointerEvent } from '../scene';
 import type { QCanvas } from './q-canvas';
 
+/** A new element of the tool's kind, which the pointer is about to draw. */
+function beginDrawing(canvas: QCanvas): SceneElement | undefined {
+  const type = EDIT_MODE_DISPLAY_TYPE[canvas.editMode as EDIT_MODE_DISPLAY_TYPE];
+  const { layerTag, layerColor, viewType } = canvas.configManager.displayConfig;
+  const element = createDisplayByType<SceneElement>(type);
+  if (!element) return undefined;
+  element.parseJSON({ layerTag, layerColor, viewType });
+  canvas.clearSelected();
+  canvas.curDisplayObject = element;
+  element.once(DISPLAY_LIFE_CYCLE.DRAW_BEGIN, () => canvas.tempLayer.addChild(element));
+  element.on(DISPLAY_LIFE_CYCLE.DRAW_UPDATE, () => canvas.recordOperationLog([element]));
+  element.once(DISPLAY_LIFE_CYCLE.DRAW_DONE, () => canvas.handleDrawDisplayDone(element));
+  return element;
+}
+
 /** What a press begins with a drawing tool. */
 export class DrawingByPointerMixin {
   handleEditModePointerDown(this: QCanvas, event: ScenePointerEvent): void {
-    if (!this.curDisplayObject) {
-      const type = EDIT_MODE_DISPLAY_TYPE[this.editMode as EDIT_MODE_DISPLAY_TYPE];
-      const { layerTag, layerColor, viewType } = this.configManager.displayConfig;
-      const element = createDisplayByType<SceneElement>(type);
-      if (!element) return;
-      element.parseJSON({ layerTag, layerColor, viewType });
-      this.clearSelected();
-      this.curDisplayObject = element;
-      element.once(DISPLAY_LIFE_CYCLE.DRAW_BEGIN, () => this.tempLayer.addChild(element));
-      element.on(DISPLAY_LIFE_CYCLE.DRAW_UPDATE, () => this.recordOperationLog([element]));
-      element.once(DISPLAY_LIFE_CYCLE.DRAW_DONE, () => this.handleDrawDisplayDone(element));
-    }
-    const element = this.curDisplayObject;
+    const element = this.curDisplayObject ?? beginDrawing(this);
+    if (!element) return;
     if (element.editing && event.target === this.viewport) {
       this.selected = [element];
       this.updateEditMode(EDIT_MODE.SELECT);
