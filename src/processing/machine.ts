@@ -2,20 +2,22 @@ import { PROCESSING_EVENT } from '@/protocol/processing';
 import { neighbours } from '@/project/neighbours';
 import type { DeviceExtension, DeviceInfo } from '@/project/device-extension';
 
+const DISCONNECTED = 'disConnect';
+
 /** The machine as this area sees it: the current one unless an instance is named. */
 export const machine = {
   get ext(): DeviceExtension | undefined {
-    return (neighbours.device.ext as DeviceExtension | null | undefined) ?? undefined;
+    return neighbours.device.ext;
   },
   get instanceId(): string {
     return neighbours.device.currentInstanceId ?? machine.ext?.instanceId ?? '';
   },
   find(instanceId: string): DeviceExtension | undefined {
     if (machine.ext?.instanceId === instanceId) return machine.ext;
-    return neighbours.device.getExtById?.(instanceId) as DeviceExtension | undefined;
+    return neighbours.device.getExtById?.(instanceId);
   },
   get info(): Partial<DeviceInfo> {
-    return (neighbours.device.deviceInfo as DeviceInfo | undefined) ?? machine.ext?.deviceInfo ?? {};
+    return neighbours.device.deviceInfo ?? machine.ext?.deviceInfo ?? {};
   },
   get power(): number | number[] {
     return neighbours.device.currentPower ?? machine.info.power ?? machine.ext?.config.defaultPower ?? 0;
@@ -50,5 +52,3 @@ export async function untilDisconnected<Result>(ext: DeviceExtension, work: Prom
     ext.off('disconnect', leave);
   }
 }
-
-const DISCONNECTED = 'disConnect';
