@@ -5,8 +5,11 @@ export interface ImageDataHooks {
   loadImageData: Hook;
 }
 
-/** Lets the page keep large pixel lists elsewhere. A hook that fails or answers nothing changes nothing. */
-export function createImageDataStore({ saveImageData, loadImageData }: Partial<ImageDataHooks>) {
+/**
+ * Lets the page keep large pixel lists elsewhere. A hook that fails or answers nothing changes nothing; one that is missing
+ * is an error at once.
+ */
+export function createImageDataStore({ saveImageData, loadImageData }: ImageDataHooks) {
   if (typeof saveImageData !== 'function' || typeof loadImageData !== 'function')
     throw new Error('saveImageData and loadImageData must be a function');
   const run = async (hook: Hook, name: string, data: unknown): Promise<unknown> => {

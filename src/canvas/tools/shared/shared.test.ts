@@ -8,6 +8,7 @@ import {
   rotateAbout,
   roundLabel,
   toMarkLabel,
+  type ImageDataHooks,
 } from '.';
 
 it.each([
@@ -36,7 +37,7 @@ it('gives an unknown button theme the plain values', () => {
 
 it('keeps the pixels when a hook has nothing to say', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(() => createImageDataStore({})).toThrow('must be a function');
+  expect(() => createImageDataStore({} as ImageDataHooks)).toThrow('must be a function');
   const data = { width: 1 } as ImageData;
   const store = createImageDataStore({ saveImageData: () => undefined, loadImageData: () => data });
   expect(await store.save(data)).toBe(data);
