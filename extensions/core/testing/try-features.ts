@@ -67,7 +67,7 @@ export class Trial {
     for (const name of first ? others : []) {
       const told = this.faults.length;
       const isDone = await this.press(name);
-      if (isDone) await this.look([...before, name], first!, FEATURES[name]);
+      if (isDone) await this.judge([...before, name], first!, FEATURES[name]);
       await this.undoTo(first!.step);
       const isBack = this.someone.look() === first!.look && useOperationStore().stackPointer === first!.step;
       if (isBack) continue;
@@ -148,7 +148,8 @@ export class Trial {
     return this.someone.isBeside() || !differences.length ? [] : [refusal];
   }
 
-  private async look(names: string[], before: State, { makes, isChoice, isOtherMachine }: Feature): Promise<void> {
+  /** Compares what there is after a feature with what there was before. */
+  private async judge(names: string[], before: State, { makes, isChoice, isOtherMachine }: Feature): Promise<void> {
     const now = await this.read();
     const faults = now.faults.filter(fault => !before.faults.includes(fault));
     if ((await this.someone.project.make()).gcode !== now.gcode) faults.push('the same project is made in two ways');
