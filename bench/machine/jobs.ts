@@ -47,6 +47,7 @@ const bareLoop = async (path: string) => {
 
 const peakMemory = () => Number(/VmHWM:\s+(\d+)/.exec(readFileSync('/proc/self/status', 'utf8'))?.[1]) / 1024;
 
+// What the sender notes on its way would stand between the results.
 const log = console.log;
 console.log = () => {};
 try {

@@ -5,6 +5,7 @@ export interface Shown {
   layers: string[];
   /** Place and size of what is selected; nothing while they are being typed. */
   frame: (number | undefined)[];
+  /** The selection can be placed by numbers, or there is none. */
   isFree: boolean;
 }
 
@@ -18,6 +19,7 @@ export function readCanvasAndPanels(): { canvas: Shown; panels: Shown } {
   const isSelected = canvas.selected.length > 0;
   const hasFrame = isSelected && !document.activeElement!.closest('.transform-section');
   const { minX, minY, maxX, maxY } = canvas.transformer.worldGroupBounds;
+  // The fields round to hundredths first.
   const toTenths = (value: number) => Math.round(Math.round(value * 100) / 10);
   const fieldOf = (name: string) =>
     document.querySelector<HTMLInputElement>(`.transform-section [aria-label="${name}"]`) ?? undefined;

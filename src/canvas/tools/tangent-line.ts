@@ -28,7 +28,10 @@ interface TangentLineOptions {
 
 type HistoryStack = { top?: OperationRecord; redoStack: OperationRecord[] };
 
-/** Lets the device extension's own tool work on the canvas, and records its comings and goings. */
+/**
+ * Lets the device extension's own tool for lead lines work on the canvas, and records its comings and goings. Extensions
+ * know these lines as tangent lines.
+ */
 class TangentLineEditMode extends EditMode {
   declare curPlugin?: TangentLineEditPlugin;
   /** The extension may hand out the same tool again: only the present mode passes on what it says. */
@@ -72,6 +75,12 @@ class TangentLineEditMode extends EditMode {
     plugin.off(MESSAGE_TO_MANAGER, this.#forward);
   }
 
+  /** A picture can be selected, but has no contour for the tool to work on. */
+  override setSelected(elements: SceneElement[]): void {
+    this.selected = elements.filter(({ type }) => type !== DISPLAY_TYPE.BITMAP);
+    this.canvas.select(elements);
+  }
+
   // ---- steps
 
   #record(action: keyof typeof REPLAYS, fields: OperationRecord): void {
@@ -87,11 +96,6 @@ class TangentLineEditMode extends EditMode {
       onUndo: stack => replay(undo((stack as HistoryStack).redoStack.at(-1)!)),
       onRedo: stack => replay(redo((stack as HistoryStack).top!)),
     });
-  }
-
-  override setSelected(elements: SceneElement[]): void {
-    this.selected = elements.filter(({ type }) => type !== DISPLAY_TYPE.BITMAP);
-    this.canvas.select(elements);
   }
 }
 

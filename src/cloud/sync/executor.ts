@@ -4,6 +4,7 @@ const LONGEST_PAUSE = 60_000;
 /** Runs the synchronisation every three seconds for as long as there is something to send. */
 export class CloudSyncQueueExecutor {
   #timerId: ReturnType<typeof setInterval> | undefined;
+  /** A run is under way. */
   #queueRunStatus = false;
   #failures = 0;
   #restsUntil = 0;
@@ -15,6 +16,7 @@ export class CloudSyncQueueExecutor {
     private readonly interval = INTERVAL_TIME,
   ) {}
 
+  /** It looks for work by itself, every few seconds. */
   get listenerActive(): boolean {
     return this.#timerId !== undefined;
   }

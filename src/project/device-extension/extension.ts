@@ -44,6 +44,7 @@ export interface DeviceExtension
   readonly processingMode: PROCESSING_MODE;
   updateReactiveData(path: string, value: unknown): void;
   get deviceInfo(): DeviceInfo;
+  /** Takes what has changed; the rest stays. */
   set deviceInfo(changes: Partial<DeviceInfo>);
   canvasId: string;
   /** Set by whoever binds it: before anything of the machine is asked that needs it. */

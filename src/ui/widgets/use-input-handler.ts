@@ -3,6 +3,7 @@ import type { Ref, ShallowRef } from 'vue';
 import { debounceInput } from '../inputs/pending-input';
 
 export interface InputHandler<T> {
+  /** The local value, which the caller sets. */
   valueRef: ShallowRef<T>;
   /** True while the handler's promise is pending. */
   running: Ref<boolean>;
@@ -12,6 +13,10 @@ export interface InputHandler<T> {
   debouncedFn: () => void;
 }
 
+/**
+ * The value of a field while the user works on it, and the ways to tell the handler of it: at once, or when it has rested
+ * for `debounceTime` milliseconds.
+ */
 export function useInputHandler<T>(
   initialValue: T,
   handler: ((value: T) => unknown) | undefined,
@@ -39,9 +44,10 @@ export function useInputHandler<T>(
   return {
     valueRef,
     running,
-    update(...value) {
+    update(...given) {
       debounced.cancel();
-      if (value.length) valueRef.value = value[0] as T;
+      // "Undefined" can be the new value: what counts is whether one was passed.
+      if (given.length) valueRef.value = given[0] as T;
       return call();
     },
     debouncedFn: () => void debounced(),
