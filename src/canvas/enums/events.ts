@@ -47,7 +47,7 @@ export const UNDO_HISTORY_EVENT = { CAN_DO_CHANGE: 'UNDO_HISTORY_CAN_DO_CHANGE' 
 export type UNDO_HISTORY_EVENT = Value<typeof UNDO_HISTORY_EVENT>;
 
 /** Raised by elements. */
-export const DISPLAY_EVENT = named('ATTRS_CHANGED', 'GRAPHICS_CHANDED', 'TEXTURE_UPDATED');
+export const DISPLAY_EVENT = named('ATTRS_CHANGED', 'GRAPHICS_CHANDED', 'TEXTURE_UPDATED', 'GLYPHS_DRAWN');
 export type DISPLAY_EVENT = Value<typeof DISPLAY_EVENT>;
 
 /** The assistant that captures a point of the canvas for a device. */

@@ -1,4 +1,5 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import { DEFAULT_COLOR_NAME, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, SUB_EDIT_MODE } from '../enums';
@@ -171,8 +172,9 @@ export class DisplayLayerMixin {
     // Letters are drawn anew from the text: hundreds of steps with their outlines would fill the memory.
     const record = this.recordOf(element, { texture: true, glyphs: false });
     record.matrixByViewport = plainMatrix(getMatrixWithin(element, this.viewport));
-    const { awaitedPicture } = element as { awaitedPicture?: string };
+    const { awaitedPicture, awaitsGlyphs } = element as { awaitedPicture?: string; awaitsGlyphs?: boolean };
     if (awaitedPicture) this.awaitPicture(element, record, awaitedPicture);
+    if (awaitsGlyphs) awaitGlyphs(element, record);
     return record;
   }
 
@@ -195,6 +197,15 @@ export class DisplayLayerMixin {
     applyRecord(element, record, this.viewport);
   }
 }
+
+/** A step has a text without a width. One that is centred, or ends at the right, will lie elsewhere. */
+const awaitGlyphs = (element: SceneElement, record: ElementRecord): void => {
+  element.once(DISPLAY_EVENT.GLYPHS_DRAWN, (shift: PointLike) => {
+    const { x = 0, y = 0, matrixByViewport: matrix } = record;
+    Object.assign(record, { x: x + shift.x, y: y + shift.y });
+    record.matrixByViewport = { ...matrix, tx: matrix.tx + shift.x, ty: matrix.ty + shift.y };
+  });
+};
 
 const plainMatrix = ({ a, b, c, d, tx, ty }: MatrixLike) => ({ a, b, c, d, tx, ty });
 

@@ -59,6 +59,8 @@ export class TextElement extends QGraphic {
   /** Where the alignment held the text before the last record was read. */
   anchorLocalX: number | undefined = undefined;
   isEditing = false;
+  /** Its latest letters are still on their way. Size and place will change with them. */
+  awaitsGlyphs = false;
   readonly #weld = new WeldModule();
   #weldDisabled = false;
   #welding: Promise<void> = Promise.resolve();

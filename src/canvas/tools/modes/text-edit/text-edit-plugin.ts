@@ -3,7 +3,7 @@ import { pick } from 'lodash-es';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { CanvasPlugin, OperationRecord, PluginMessage, SceneElement, ToolCanvas } from '../../../contracts';
-import { GESTURE_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../../../enums';
+import { DISPLAY_EVENT, GESTURE_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../../../enums';
 import type { ElementRecord } from '../../../model/element';
 import { readCopiedWords } from '../../../model/text/characters';
 import type { TextElement } from '../../../model/text/text-element';
@@ -279,7 +279,10 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   /** Makes a step of what was typed since the last one. */
   storeTyping(): void {
-    if (this.#awaited !== undefined) this.#applyText(this.#awaited);
+    if (this.#awaited !== undefined) {
+      this.#applyText(this.#awaited);
+      this.#target!.awaitsGlyphs = true;
+    }
     if (this.#recorder === undefined) return;
     clearTimeout(this.#recorder);
     this.#recorder = undefined;
@@ -334,9 +337,11 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   /** A step or the end of the edit didn't wait for the glyphs: the frame and the panels have a size without them. */
   #drawLate(target: TextElement): void {
-    const { text } = target;
+    const { text, x, y } = target;
     target.parseJSON({ text });
     target.applyTextAnchorFixup();
+    target.awaitsGlyphs = false;
+    target.emit(DISPLAY_EVENT.GLYPHS_DRAWN, { x: target.x - x, y: target.y - y });
     const selectedJSON = [target.toJSON(this.viewport)];
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, { text }, undefined, { selectedJSON });
     if (this.#target === target) this.onTransformerChange();
@@ -346,6 +351,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   #applyText(value: string): void {
     const target = this.#target!;
     this.#awaited = undefined;
+    target.awaitsGlyphs = false;
     target.parseJSON({ text: value });
     this.textMetrics = new TextEditMetrics(target);
     target.applyTextAnchorFixup();

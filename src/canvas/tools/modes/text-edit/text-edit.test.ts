@@ -131,6 +131,24 @@ it('gives a text its frame when the font comes after the edit has ended', async 
   expect(changed).toHaveBeenLastCalledWith(expect.objectContaining({ selectedLength: 1 }));
 });
 
+it('undoes to where a text lies, also when its font came after the next step', async () => {
+  const { canvas, texts, type, create } = open();
+  await create();
+  let load!: () => void;
+  TextGlyphs.preloadFontAndGlyphs = () => new Promise(resolve => (load = resolve));
+  const { measureText } = TextGlyphs;
+  vi.spyOn(TextGlyphs, 'measureText').mockImplementation(() => ({ ...measureText({} as never), glyphData: {} }));
+  await type('OOO');
+  canvas.updateSubEditMode(null, {});
+  canvas.translateSelected({ x: 10, y: 0 });
+  vi.mocked(TextGlyphs.measureText).mockImplementation(measureText);
+  load();
+  await vi.advanceTimersByTimeAsync(1);
+  const { x } = texts()[0];
+  canvas.undo();
+  expect(texts()[0].x).toBeCloseTo(x - 10, 6);
+});
+
 it('draws a letter anew when its font comes after the edit has ended', async () => {
   const { canvas, texts, type, create } = open();
   await create();
