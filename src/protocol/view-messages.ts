@@ -101,9 +101,11 @@ const toTabBar = {
   NotifyIsMaximized: message<boolean>(),
   ToggleSetting: message<{ status: boolean }>(),
   ToggleCommonViewByScene: message<{ key: string; visible: boolean }>(),
+  /** Heard by no page of ours: `toogleTaskListView` opens the list of jobs. */
   ToggleTaskList: message<boolean>(),
   ToggleConfirmModal: message<object>(),
   toogleTaskListView: message<boolean>(),
+  /** Heard by no page of ours: `SendToMessageCenter` adds a message. */
   ToMessageCenter: message(),
   ClearExtCache: message(),
   UpdateLangOptions: message(),
@@ -175,6 +177,7 @@ const toHome = {
 /** To the project that `data.projectId` names. */
 const toProject = {
   UpdateProjectRenameData: message<{ visible: boolean; name: string }>(),
+  /** Heard by no page of ours. */
   UpdateProjectRenameVisible: message<{ visible: boolean }>(),
   ExitCanvasEditing: message<object>(),
   SaveConfirm: message<{ data: string }>(),
@@ -185,6 +188,7 @@ const toProject = {
   /** Is answered when the user presses something there, or has come to a job's screens. */
   AwaitPress: message<object>(),
   openProjectEmbedPage: message<{ url: string }>(),
+  /** Heard by no page of ours. */
   OssFileTips: message<object>(),
   SYNC_BACKUP_TAB_STATUS: message<object>(),
   ModelsUpdated: message<object>(),
@@ -273,6 +277,7 @@ const toEveryView = {
   'close-passport-modal': message<{ reason?: string }>(),
   'close-passport-login-modal': message<{ reason?: string }>(),
   'network-error': message<{ data?: object; status?: string }>(),
+  /** Heard by no page of ours. */
   NetworkStatus: message<{ data?: unknown }>(),
   /** JSON text. */
   MqttMessage: message<{ payload: string }>(),

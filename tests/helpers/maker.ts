@@ -173,6 +173,7 @@ export class Maker {
     return !(await this.#tryToClick({ selector }, frame));
   }
 
+  /** Visible text, no label. */
   async sees(text: string, frame = this.project): Promise<void> {
     const has = (wanted: string) => document.body.innerText.includes(wanted);
     await waitFor(() => frame.evaluate(has, text), `“${text}”`, PATIENCE);

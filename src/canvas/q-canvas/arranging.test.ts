@@ -171,10 +171,10 @@ describe('locked elements', () => {
     const [locked, free] = [state('a'), state('b')];
     change();
     expect(state('a')).toBe(locked);
+    expect(state('b')).not.toBe(free);
     canvas.toggleLockStateByIds(['b']);
     canvas.updateSelectedByIds(['a', 'b']);
     const all = [state('a'), state('b')];
-    expect(all[1]).not.toBe(free);
     change();
     expect([state('a'), state('b')]).toEqual(all);
   });
