@@ -68,3 +68,22 @@ export async function spotInWindow(element: ElementHandle): Promise<Spot> {
   }
   return spot;
 }
+
+/**
+ * Whether a press reaches the element's page. For a moment after views have changed their places, the browser still gives it
+ * to the one that lay there before; no hand is so quick.
+ */
+export async function isHeard(element: ElementHandle, press: () => unknown): Promise<boolean> {
+  const page = await element.evaluateHandle(() => {
+    const heard = new Promise<true>(resolve => {
+      window.addEventListener('pointerdown', () => resolve(true), { capture: true, once: true });
+    });
+    return { heard };
+  });
+  await press();
+  const isInTime = page.evaluate(({ heard }) =>
+    Promise.race([heard, new Promise<false>(done => setTimeout(() => done(false), 2000))]),
+  );
+  // A page that goes with the press has heard it.
+  return isInTime.catch(() => true);
+}

@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import type { Frame, KeyInput } from 'puppeteer-core';
 import type { SerialSide } from '../../simulator/machine';
 import { App, type StartOptions, waitFor } from '../app';
-import { find, spotInWindow, type Wanted } from './controls';
+import { find, isHeard, spotInWindow, type Wanted } from './controls';
 import { Hand, type Place, TOP } from './hand';
 
 const PATIENCE = 60_000;
@@ -89,7 +89,8 @@ export class Maker {
   async #tryToClick(
     wanted: Wanted,
     frame: Frame,
-    act = (place: Place): unknown => this.mouse.click(place),
+    act: (place: Place) => unknown = place => this.mouse.click(place),
+    isPress = true,
   ): Promise<string | undefined> {
     for (let last = ''; ;) {
       const element = await find(frame, wanted).catch(() => undefined);
@@ -107,13 +108,14 @@ export class Maker {
       const isStill = last === String(place);
       last = String(place);
       if (!isStill) await this.mouse.point(place);
-      else return void (await act(place));
+      else if (!isPress) return void act(place);
+      else return (await isHeard(element, () => act(place))) ? undefined : 'The press went elsewhere.';
     }
   }
 
-  async #click(wanted: Wanted, frame: Frame, act?: (place: Place) => unknown): Promise<void> {
+  async #click(wanted: Wanted, frame: Frame, act?: (place: Place) => unknown, isPress?: boolean): Promise<void> {
     let reason: string | undefined;
-    const isClicked = async () => !(reason = await this.#tryToClick(wanted, frame, act));
+    const isClicked = async () => !(reason = await this.#tryToClick(wanted, frame, act, isPress));
     await waitFor(isClicked, `“${Object.values(wanted)}”`, PATIENCE).catch(async error => {
       await this.app.look(`in vain ${Date.now()}`);
       throw new Error(`${error.message} ${reason}`);
@@ -147,7 +149,7 @@ export class Maker {
   /** Lets the mouse rest on it, and says where that is. */
   async point(selector: string, frame = this.project): Promise<Place> {
     let found!: Place;
-    await this.#click({ selector }, frame, place => (found = place));
+    await this.#click({ selector }, frame, place => (found = place), false);
     return found;
   }
 
