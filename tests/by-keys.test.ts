@@ -116,6 +116,12 @@ it('keeps the Tab key in a dialog, and leads it back from there', { timeout: 60_
   await focuses(opener);
 });
 
+async function pause(): Promise<void> {
+  await maker.keys('Space');
+  await becomes('PAUSE_PROCESS');
+  await waitFor(async () => !(await hasFocus('button, body')), 'a focus that lights no beam');
+}
+
 it('frames, and pauses a job with the next key; a held Enter answers no question', { timeout: 120_000 }, async () => {
   await tabTo('#walkBorderBtn');
   await maker.keys('Space');
@@ -129,9 +135,7 @@ it('frames, and pauses a job with the next key; a held Enter answers no question
   await maker.keys('Enter');
   await becomes('START_PROCESS');
   await focuses('#process-pause');
-  await maker.keys('Space');
-  await becomes('PAUSE_PROCESS');
-  await waitFor(async () => !(await hasFocus('button, body')), 'a focus that lights no beam');
+  await pause();
 
   // The same for one that goes on from the list of jobs, which is another page.
   await tabTo('#processing-header-layout button');
@@ -148,8 +152,7 @@ it('frames, and pauses a job with the next key; a held Enter answers no question
   await maker.keys('Enter');
   await becomes('START_PROCESS');
   await focuses('#process-pause');
-  await maker.keys('Space');
-  await becomes('PAUSE_PROCESS');
+  await pause();
 
   await tabTo('#process-cancel');
   const { keyboard } = maker.app.page;
