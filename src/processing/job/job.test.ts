@@ -103,6 +103,20 @@ it('makes a job once more, and not instead of the one that is prepared meanwhile
   expect(ext.againProcess).toBe(false);
 });
 
+it('makes no job once more in place of the next one after the machine was lost as it should begin', async () => {
+  store.repeatProcess();
+  ext.uploadGCode = async onStart => {
+    await onStart(async () => {});
+    store.enterProcessing(ext);
+    ext.deviceInfo = { taskId: 'ours', currentStatus: PROCESSING_EVENT.DISCONNECT };
+    throw new Error('lost');
+  };
+  await expect(store.uploadGcode()).rejects.toThrow('lost');
+  expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.PROCESSING);
+  store.finishProcess();
+  expect(ext.againProcess).toBe(false);
+});
+
 it('shows the job that runs in place of the one that is being prepared', async () => {
   const { processing } = ext.reactiveData;
   const isShown: boolean[] = [];

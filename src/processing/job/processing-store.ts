@@ -69,8 +69,11 @@ export const useProcessingStore = defineStore('processing', () => {
       for (const key of kept) Object.assign(fresh, { [key]: record[key as keyof JobRecord] });
       Object.assign(record, fresh);
     }
-    if (!kept.includes('visible'))
-      void machine.ext?.processing.setProcessingVisible({ visible: false, enableDataSource: true });
+    const { ext } = machine;
+    if (!ext || kept.includes('visible')) return;
+    // Whatever is prepared next isn't the last job once more, also when that couldn't be sent.
+    ext.againProcess = false;
+    void ext.processing.setProcessingVisible({ visible: false, enableDataSource: true });
   }
 
   function update(changes: Partial<JobRecord>, ext?: DeviceExtension): void {
