@@ -59,6 +59,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
 
   /** The parameters of machines that the user went away from, the last one first. */
   const left: { machine: StatusRecord; parameters: unknown }[] = [];
+  /** The machine that was made current last. */
+  let entered: DeviceExtension | undefined;
 
   function compare(ext: DeviceExtension, before: StatusRecord | undefined = data[currentInstanceId.value]) {
     const isOtherModel = Boolean(before?.extId) && before.extId !== ext.id;
@@ -96,6 +98,7 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
   }
 
   function enter(ext: DeviceExtension): void {
+    entered = ext;
     // Also watchers of a machine that stays have something to do.
     currentInstanceId.value = '';
     currentInstanceId.value = ext.instanceId;
@@ -140,6 +143,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     const isRestored = isFirst && (await takeKeptSettings(ext));
     if (!isRestored && (isFirst || isOther))
       await setLastDisplayData(projectData, materials.transformParams, materials.localMaterial, known);
+    // While a slow disk was writing, the user may have gone on to another one.
+    if (entered !== ext) return;
     tellOthers(ext);
     update.actionAfterActive(ext, previous);
     // The next project begins with the machine that was worked with last. One that is connected later tells it itself.
@@ -159,7 +164,7 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     const isGuided = guide.isGuide && Boolean(ext.config.guideConfig);
     const proceed = async () => {
       await apply(ext, options);
-      await options.onDone?.();
+      if (entered === ext) await options.onDone?.();
     };
     if (isOtherPower && isGuided) {
       await proceed();
