@@ -6,6 +6,7 @@ import { CONNECT_TYPE } from '@/protocol/processing';
 import { TABS } from './tabs';
 import { useConnecting } from './use-connecting';
 import { useConnectorStore } from '../connector/connector-store';
+import { deviceMessages } from '../messages';
 
 const { getById } = deviceService;
 
@@ -66,6 +67,26 @@ it('gives one that answers late no place of one that has begun to work, or whose
   useConnectorStore().ext!.hasUploadGcode = reactiveData.isInProcessing = true;
   await answer();
   expect(current()).toBe('A');
+});
+
+it('leaves no job that is prepared for another one whose machine answers late', async () => {
+  await choose('usb1');
+  const { ext } = useConnectorStore();
+  const usedDevices = { 'Marlo:B': { connectIdentity: 'usb2', type: CONNECT_TYPE.SERIAL } };
+  neighbours.device = { ext, usedDevices } as never;
+  const ask = vi.spyOn(deviceService, 'getById').mockImplementation(async id => {
+    ext!.reactiveData.processing.visible = true;
+    return getById(id);
+  });
+  const { UpdateCurrentInstanceId } = deviceMessages as Record<string, (message: object) => Promise<void>>;
+  const showJob = () => UpdateCurrentInstanceId({ data: { extInstanceId: 'Marlo:B:10' } });
+  await showJob();
+  expect(ask).toHaveBeenCalled();
+  ask.mockRestore();
+  expect(current()).toBe('A');
+  ext!.reactiveData.processing.visible = false;
+  await showJob();
+  expect(current()).toBe('B');
 });
 
 it('follows one that answers late when nothing else has happened', async () => {

@@ -112,11 +112,14 @@ export const deviceMessages: MessageHandlers = {
     const { currentInstanceId, updateCurrentInstanceId } = useConnectorStore();
     const call = () => jobs()?.callProcessing(extInstanceId, taskId);
     // One that was chosen before, and answers only then, takes nobody away from this job.
-    chooseMachine();
+    const choice = chooseMachine();
     if (extInstanceId === currentInstanceId) return void (await call());
-    // A project that was opened anew may have found another machine.
-    const ext = ExtManager.ext(extInstanceId) ?? (await connectAgain(extInstanceId));
-    await updateCurrentInstanceId(ext, { onDone: call });
+    const known = ExtManager.ext(extInstanceId);
+    if (known) return updateCurrentInstanceId(known, { onDone: call });
+    // A project that was opened anew may have found another machine. Until this one answers, a job may be on its way to
+    // that one, and is called off on its screens alone.
+    const ext = await connectAgain(extInstanceId);
+    if (choice.isToFollow(ext)) await updateCurrentInstanceId(ext, { onDone: call });
   },
   [PROJECT_VIEW_EVENT.CallProcessing]: ({ data: { extInstanceId, taskId = '' } }) =>
     jobs()?.callProcessing(extInstanceId, taskId),
