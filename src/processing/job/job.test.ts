@@ -103,16 +103,17 @@ it('makes a job once more, and not instead of the one that is prepared meanwhile
   expect(ext.againProcess).toBe(false);
 });
 
-it('makes no job once more in place of the next one after the machine was lost as it should begin', async () => {
+it('waits for a machine that was lost as it should begin, and makes no job once more in place of the next', async () => {
   store.repeatProcess();
   ext.uploadGCode = async onStart => {
     await onStart(async () => {});
     store.enterProcessing(ext);
+    ext.connected = false;
     ext.deviceInfo = { taskId: 'ours', currentStatus: PROCESSING_EVENT.DISCONNECT };
     throw new Error('lost');
   };
   await expect(store.uploadGcode()).rejects.toThrow('lost');
-  expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.PROCESSING);
+  expect([store.currentState.stepName, ext.hasUploadGcode]).toEqual([PROCESSING_STEP_NAMES.PROCESSING, true]);
   store.finishProcess();
   expect(ext.againProcess).toBe(false);
 });

@@ -105,6 +105,10 @@ function tellFailure(error: unknown): void {
   useMessageStore().pushMessage({ type: 'error', contentI18nKey });
 }
 
+/** Told to begin with the job, the machine may do so: once it is back, it says what has become of that. */
+const wasLostAtBeginning = (ext: DeviceExtension, { recordOf }: JobSteps): boolean =>
+  !ext.connected && recordOf(ext)?.stepName === PROCESSING_STEP_NAMES.PROCESSING && hasOwnJob(ext);
+
 /** The machine may have begun while the file was still on its way, or have refused to begin with it. */
 function leaveUpload(
   ext: DeviceExtension,
@@ -138,7 +142,7 @@ export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: bool
     const hasFailed = Boolean(failure);
     transfer.stage = 'over';
     if (hasBegun && hasFailed) {
-      ext.hasUploadGcode = false;
+      ext.hasUploadGcode &&= wasLostAtBeginning(ext, steps);
       tellFailure(failure);
     }
     ext.updateReactiveData('processing.isUploadingGCode', false);
