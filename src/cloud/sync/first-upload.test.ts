@@ -22,6 +22,7 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { Reply } from '../../../simulator/services/server';
+import { CloudSyncQueueExecutor } from './executor';
 import { answerName, cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import { processQueue } from './synchronise';
@@ -46,6 +47,23 @@ it('takes a project to My Space, and its changes after it', async () => {
     .filter(({ method, path }) => method !== 'GET' && !path.endsWith('/first'));
   expect(later).toEqual([]);
   expect(told()).toEqual(['editor.v1_0.uploaded_successfully', 'editor.v1_0.file_latest']);
+});
+
+it('sends what was drawn on the way there', async () => {
+  await newProject('late');
+  draw(rectangle('a'));
+  const sent = online.simulator.requests.length;
+  online.simulator.faults.add({ family: 'cloud', name: 'slow', delay: 500, times: 1 });
+  const first = firstUploadProject('upload', 7);
+  const isOnItsWay = () => online.simulator.requests.slice(sent).some(one => one.path.endsWith('/front/project'));
+  await vi.waitUntil(isOnItsWay, BUSY);
+  draw(rectangle('b'));
+  await useCloudStorageActionStore().flush();
+  const begin = vi.mocked(CloudSyncQueueExecutor.prototype.startListener).mockClear();
+  expect(await first).toBe(true);
+  expect(begin).toHaveBeenCalled();
+  expect(await processQueue()).toBe('done');
+  expect(idsOf(stored()[0].canvasList[0])).toEqual(['a', 'b']);
 });
 
 it('makes one project of an upload that was cancelled and begun again at once', async () => {

@@ -13,7 +13,7 @@ import { forgetSentFiles, keepOwnCopies } from './send-resources';
 import { handleSyncBeforeCheck, inTurn, stepEnds } from './steps';
 import { handleSyncFail } from './sync-errors';
 import { memory, remember } from './sync-memory';
-import { handleSyncUpdateSuccess, toFailure } from './synchronise';
+import { handleSyncUpdateSuccess, reUploadCloudProject, toFailure } from './synchronise';
 
 const sync = () => useCloudSyncQueueStore();
 
@@ -114,6 +114,8 @@ class FirstUpload {
     setProjectFileType(FileType.CLOUD);
     void updateCurrentProjectTabInfo(cloudProjectId);
     await handleSyncUpdateSuccess({ revision, cloudSyncTime });
+    // Changes that came on the way there have woken nobody.
+    reUploadCloudProject();
     if (oldFileId === undefined) setToastMessage('editor.v1_0.uploaded_successfully', 'success');
     return true;
   }
