@@ -21,11 +21,13 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { rectangle } from '@/project/testing/open-editor';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { useProjectStorage } from '@/recovery/project-storage';
 import type { ImageTask } from '../ai/pictures/image-task';
 import { findKeptTasks, keepTask, settleTask } from '../ai/pictures/kept-tasks';
 import { handleVersionOutDateUpdate } from './open-cloud-project';
 import { firstUploadProject } from './first-upload';
 import { handleSaveProject } from './save-project';
+import { recall } from './sync-memory';
 import { processQueue, tellNewerVersion } from './synchronise';
 
 it('lets who saves second decide, and changes neither copy before', async () => {
@@ -46,6 +48,25 @@ it('lets who saves second decide, and changes neither copy before', async () => 
   void processQueue();
   await handleSaveProject();
   expect(sync().showVersionUpdateDialog).toBe(true);
+});
+
+it('sends nothing of a project that is still coming back', async () => {
+  await newProject('coming');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  await useProjectStorage().handleUpdateProject({ id: 'coming', deviceInfo: { extId: 'F1' } });
+  // A new page knows nothing.
+  useProjectStore().setProjectId('nobody');
+  await recall();
+  const loadExt = async () => {
+    draw(rectangle('b'));
+    await useCloudStorageActionStore().flush();
+    expect(await processQueue()).toBe('done');
+    return undefined;
+  };
+  await open('coming', 'cache', {}, { services: { device: { loadExt } as never } });
+  await vi.waitFor(() => expect(sync().syncStatus).toBe('sync_success'), BUSY);
+  expect(told()).toEqual([]);
 });
 
 it('says that another computer has saved, also where nothing has changed', async () => {

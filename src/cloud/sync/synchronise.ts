@@ -48,7 +48,8 @@ export type StepEnd = 'done' | 'failing' | 'stopped';
 /** Sends what has changed. `isManual`: the user has asked for it, and hears how it ends. */
 export async function processQueue(isManual = false): Promise<StepEnd> {
   if (!isManual) {
-    if (isOpening) return 'done';
+    // One that comes back after a crash doesn't know yet which version is its own.
+    if (isOpening || projectSource().fileType === FileType.CACHE) return 'done';
     // It was deleted in My Space meanwhile.
     if (!sync().cloudProjectId) return 'stopped';
     if (isStepRunning()) return 'done';
