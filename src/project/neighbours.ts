@@ -228,7 +228,7 @@ export interface AiImageSide {
 export interface CloudSide {
   /** The save command: into the project's file or the cloud, or where the user wants it. */
   handleSaveProject(): Promise<void>;
-  /** Whether the cloud has all that the project has; nothing for a project that isn't there. */
+  /** Whether the cloud has all that the project has; nothing for one that isn't there, or wasn't compared with it yet. */
   hasLatest(): Promise<boolean | undefined>;
   /** Sends what has changed now, rather than soon. Settles when it is there, or can't be for the moment. */
   share(): Promise<void>;

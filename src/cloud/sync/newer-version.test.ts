@@ -16,6 +16,7 @@ import { messages } from '@/project/testing/fake-host';
 import { expect, it, vi } from 'vitest';
 import { delay } from '@/platform/async';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { hasUnsavedChanges } from '@/project/document/live-document';
 import { keepWork } from '@/project/keep-work';
 import { useProjectStore } from '@/project/stores/project-store';
 import { rectangle } from '@/project/testing/open-editor';
@@ -67,6 +68,20 @@ it('sends nothing of a project that is still coming back', async () => {
   await open('coming', 'cache', {}, { services: { device: { loadExt } as never } });
   await vi.waitFor(() => expect(sync().syncStatus).toBe('sync_success'), BUSY);
   expect(told()).toEqual([]);
+});
+
+it('knows a project as unchanged from the moment that it is open', async () => {
+  await newProject('looked-at');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  await open('again', 'cloud', { cloudProjectId: sync().cloudProjectId! });
+  expect(await hasUnsavedChanges()).toBe(false);
+  draw(rectangle('b'));
+  expect(await hasUnsavedChanges()).toBe(true);
+  QCanvasManager.canvas!.removeElements(['b']);
+  expect(await hasUnsavedChanges()).toBe(false);
+  await useProjectStore().projectUpdateName('Lid');
+  expect(await hasUnsavedChanges()).toBe(true);
 });
 
 it('says that another computer has saved, also where nothing has changed', async () => {

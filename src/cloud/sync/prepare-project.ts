@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import { delay } from '@/platform/async';
 import { OperationEventType, OperationSourceType, TableIdMapType } from '@/recovery/sync-names';
 import { tableIdMapManager } from '@/recovery/table-id-map';
@@ -12,6 +13,7 @@ import { flushProcessParameters } from '@/project/project-mirror';
 import { projectRevision } from '@/project/project-status';
 import type { PackedProject } from './pack-project';
 import { packer } from './packer';
+import { isRenamed } from './project-name';
 import type { ProjectState } from './project-state';
 import { sendFiles, uploadExtraChannels } from './send-resources';
 import type { RecordKeys } from './stored-records';
@@ -106,9 +108,13 @@ export async function formatProjectData(options: PrepareOptions): Promise<Prepar
   }
 }
 
-/** Whether the cloud has all that the project has now. Nothing is sent for that. */
-export async function hasLatest(): Promise<boolean> {
+/**
+ * Whether the cloud has all that the project has now. Nothing is sent for that. Nothing, too, as long as the two haven't
+ * been compared since the project was opened.
+ */
+export async function hasLatest(): Promise<boolean | undefined> {
   if (memory.attempts.length) return false;
+  if (isEmpty(memory.own) && !(await isRenamed())) return undefined;
   const state = await readOwnState();
   return Boolean(state) && !useCloudSyncQueueStore().syncQueue.length && isSameState(state!, memory.own);
 }
