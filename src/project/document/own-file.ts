@@ -40,8 +40,8 @@ export async function noteOwnFile(file: string, written?: number): Promise<void>
     : { file, size: written, mtimeMs: 0, digest: Promise.resolve(undefined) };
 }
 
-/** What stands in the way of writing the project into its own file again. */
-export type Obstacle = 'changed' | 'gone' | 'protected';
+/** What stands in the way of writing the project into its own file again. "gone" is the folder, too. */
+export type Obstacle = 'changed' | 'gone' | 'missing' | 'protected';
 
 /** A new project has only a name. */
 export const hasPlace = (file: string): boolean => path.dirname(file) !== '.';
@@ -49,7 +49,7 @@ export const hasPlace = (file: string): boolean => path.dirname(file) !== '.';
 /** Fails when the drive doesn't answer. */
 export async function findObstacle(file: string): Promise<Obstacle | undefined> {
   const now = await findFile(file);
-  if (!now) return (await findFile(path.dirname(file))) ? undefined : 'gone';
+  if (!now) return (await findFile(path.dirname(file))) ? 'missing' : 'gone';
   if (!(now.mode & 0o222)) return 'protected';
   return (await isChangedElsewhere(file, now)) ? 'changed' : undefined;
 }

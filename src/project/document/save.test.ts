@@ -15,6 +15,7 @@ import { useProjectStore } from '../stores/project-store';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { isProjectChanged, reportProjectStatus } from './live-document';
 import { tellNewerVersion } from './newer-version';
+import { waitsForDisk } from './saving';
 import {
   FILE,
   beginAfresh,
@@ -105,6 +106,21 @@ it('counts it as a change when one element leaves its group', async () => {
   useEditorStore().selectSpecDisplays(['a']);
   useEditorStore().breakGroup();
   expect(isProjectChanged()).toBe(true);
+});
+
+it('doesn’t take a user who chooses another place for a silent disk', async () => {
+  await openEditor();
+  await useProjectStore().projectSave();
+  // Somebody has deleted it: the system asks where the project shall lie now.
+  files.delete(FILE);
+  let answer!: () => void;
+  host.beforeWrite = path => path === FILE && new Promise<void>(done => (answer = done));
+  const saving = useProjectStore().projectSave();
+  await vi.waitUntil(() => answer);
+  await delay(20);
+  const waited = waitsForDisk();
+  answer();
+  expect([await saving, waited]).toEqual([true, 0]);
 });
 
 it('tells a full disk from a saved project', async () => {
@@ -283,6 +299,16 @@ it('takes large pictures from the recovery folder, unless they have changed ther
   files.set('/data/temp_project/pictures/p.akvx', '{"base64":"cut off');
   expect(await useProjectStore().projectSave()).toBe(true);
   expect(picture()).toBe(base64);
+  expect([...files.keys()].filter(name => name.includes('/temp/'))).toEqual([]);
+});
+
+it('leaves nothing behind when a drive keeps silent', async () => {
+  await openRecorded('silent');
+  draw(rectangle('p', { type: 'BITMAP', base64: `data:image/png;base64,${'QUJD'.repeat(200_000)}` }));
+  await useProjectStore().projectSave();
+  const stat = vi.spyOn(fs, 'stat').mockRejectedValue(Object.assign(new Error('silent'), { code: 'ETIMEDOUT' }));
+  expect(await useProjectStore().projectSave()).toBe(false);
+  stat.mockRestore();
   expect([...files.keys()].filter(name => name.includes('/temp/'))).toEqual([]);
 });
 

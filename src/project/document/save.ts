@@ -43,10 +43,14 @@ async function save(saving: Saving): Promise<boolean> {
     const project = await takeProject(saving);
     const { content, projectData } = project;
     const { path } = useProjectState();
-    const place = await choosePlace(saving, path);
+    const forgetContent = () => content.contentFile && void fileHelper.removeFile(content.contentFile);
+    const place = await choosePlace(saving, path).catch((error: unknown) => {
+      forgetContent();
+      throw error;
+    });
     // While its drive was silent, the project may have got another place.
     if (!place || saving.isOutdated) {
-      if (content.contentFile) void fileHelper.removeFile(content.contentFile);
+      forgetContent();
       return saving.end(Boolean(place));
     }
     const { saveAs } = place;
@@ -118,7 +122,7 @@ async function choosePlace(saving: Saving, path: string): Promise<{ saveAs: bool
   }
   // Whoever writes the file asks for another place.
   saving.waitFor('dialog');
-  tellFailure(`editor.project.not_saved.${obstacle}`);
+  if (obstacle !== 'missing') tellFailure(`editor.project.not_saved.${obstacle}`);
   return { saveAs };
 }
 
