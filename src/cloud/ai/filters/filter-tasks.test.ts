@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { credits, online, picture } from '../../testing/paid-pictures';
+import { credits, kept, online, picture } from '../../testing/paid-pictures';
 import { host } from '@/project/testing/fake-host';
 import { expect, it } from 'vitest';
+import { watch } from 'vue';
 import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useMessageStore } from '@/platform/message-store';
@@ -29,6 +30,14 @@ it('is offered when its picture was changed while that was sent', async () => {
       { displayObjectsQuery: ['e1'] },
     );
   expect(await restyle(change)).toMatchObject([{ type: 'warning' }]);
+});
+
+it('is offered when its picture is deleted while the result is downloaded', async () => {
+  const shown = () => Object.values(useMessageStore().list);
+  const remove = () => useEditorStore().canvas!.removeElements(['e1']);
+  const deleteLater = () => void watch(shown, remove, { once: true, flush: 'sync' });
+  expect(await restyle(deleteLater)).toMatchObject([{ type: 'warning' }]);
+  expect(kept()).toHaveLength(1);
 });
 
 it('leaves the picture as it is when the service fails, says so and costs nothing', async () => {

@@ -134,7 +134,9 @@ async function afterEnhanceSuccess(result: FilteredPicture, task: ImageTask): Pr
   const { displayId, canvasId, freezeUrl } = result;
   // Another filter of the same picture may have been chosen meanwhile.
   const isSame = queue().isStillWanted(task) || readFilterData(displayId)?.params.freezeUrl === freezeUrl;
-  if (!isStillShown(displayId, canvasId) || !isSame) {
+  const isReplaced =
+    isStillShown(displayId, canvasId) && isSame && (await whileLoading(REPLACING, () => updateBitmap(result)));
+  if (!isReplaced) {
     const texts = {
       missing: 'editor.v1_0.aiFilter.imageMissing',
       insert: 'editor.v1_0.aiFilter.insert',
@@ -145,13 +147,15 @@ async function afterEnhanceSuccess(result: FilteredPicture, task: ImageTask): Pr
     offerPicture(result.url, `${crypto.randomUUID()}.png`, texts, task);
     return;
   }
-  await whileLoading(REPLACING, () => updateBitmap(result));
   tell('success', 'editor.v1_0.aiFilter.generationComplete');
   void settleTask(task);
 }
 
-/** Shows a filter's picture in one step. Rejects when it can't be had: then the bitmap keeps the one it has. */
-async function updateBitmap({ displayId, filterName, url, freezeUrl, canvasId }: FilteredPicture): Promise<void> {
+/**
+ * Shows a filter's picture in one step. Rejects when it can't be had: then the bitmap keeps the one it has. False when that
+ * was deleted meanwhile.
+ */
+async function updateBitmap({ displayId, filterName, url, freezeUrl, canvasId }: FilteredPicture): Promise<boolean> {
   const currentUrl = url || freezeUrl;
   const base64 = await preloadPicture(currentUrl);
   const previous = readFilterData(displayId, canvasId);
@@ -161,7 +165,7 @@ async function updateBitmap({ displayId, filterName, url, freezeUrl, canvasId }:
     params: { filterName, url, freezeUrl },
   };
   setFilterResults(modifyData, previous);
-  await replacePicture(canvasId, displayId, { base64, currentUrl, modifyData });
+  return replacePicture(canvasId, displayId, { base64, currentUrl, modifyData });
 }
 
 /** Shows a filter that was made before, or the picture without one. False when there is none. */

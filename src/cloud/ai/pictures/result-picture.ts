@@ -49,11 +49,13 @@ export function isStillShown(id: string, canvasId: string): boolean {
   return canvas?.id === canvasId && canvas.getViewportDisplayObjects([id]).length > 0;
 }
 
-/** Gives a bitmap another picture in one step. Resolves when it is there, or can't be. */
-export async function replacePicture(canvasId: string, id: string, record: ElementRecord): Promise<void> {
+/** Gives a bitmap another picture in one step. Resolves when it is there, or can't be: false when the bitmap has gone. */
+export async function replacePicture(canvasId: string, id: string, record: ElementRecord): Promise<boolean> {
   const canvas = QCanvasManager.getCanvas(canvasId);
-  canvas?.updateDisplayObjectsAttributes(record, { displayObjectsQuery: [id] });
-  await (canvas?.getViewportDisplayObjects([id])[0] as BitmapElement | undefined)?.ready;
+  if (!canvas?.getViewportDisplayObjects([id]).length) return false;
+  canvas.updateDisplayObjectsAttributes(record, { displayObjectsQuery: [id] });
+  await (canvas.getViewportDisplayObjects([id])[0] as BitmapElement | undefined)?.ready;
+  return true;
 }
 
 /** Puts a picture of the service's onto the canvas that is shown, in one step. */

@@ -87,9 +87,20 @@ async function send({ id, originBase64 }: { id: string; originBase64: string }) 
   return { url, taskName, account, origin };
 }
 
+/** False when the original was deleted while its successor was on its way. */
+async function replaceOriginal(imageUrl: string, { originDisplayId, sourceCanvasId }: ImageTask): Promise<boolean> {
+  const base64 = await transformEnhanceUrlToFile(imageUrl);
+  // The address belongs to the new picture. What a cut-out or filter has noted belonged to the old one.
+  return replacePicture(sourceCanvasId, originDisplayId, { base64, currentUrl: imageUrl, modifyData: {} });
+}
+
 async function afterEnhanceSuccess(imageUrl: string, task: ImageTask): Promise<void> {
   const { originDisplayId, taskName, sourceCanvasId } = task;
-  if (!isStillShown(originDisplayId, sourceCanvasId) || !queue().isStillWanted(task)) {
+  const isReplaced =
+    isStillShown(originDisplayId, sourceCanvasId) &&
+    queue().isStillWanted(task) &&
+    (await whileLoading('editor.v1_0.image_enhanced_replacing', () => replaceOriginal(imageUrl, task)));
+  if (!isReplaced) {
     const texts = {
       missing: 'editor.v1_0.image_enhanced_original',
       insert: 'editor.v1_0.import_to_canvas_2',
@@ -101,11 +112,6 @@ async function afterEnhanceSuccess(imageUrl: string, task: ImageTask): Promise<v
     offerPicture(imageUrl, `${taskName}.png`, texts, task);
     return;
   }
-  await whileLoading('editor.v1_0.image_enhanced_replacing', async () => {
-    const base64 = await transformEnhanceUrlToFile(imageUrl);
-    // The address belongs to the new picture. What a cut-out or filter has noted belonged to the old one.
-    await replacePicture(sourceCanvasId, originDisplayId, { base64, currentUrl: imageUrl, modifyData: {} });
-  });
   tell('success', 'editor.v1_0.image_replaced');
   void settleTask(task);
 }
