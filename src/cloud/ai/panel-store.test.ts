@@ -52,6 +52,19 @@ it('lists the history page by page, each task once', async () => {
   expect(store.isHistoryFinished).toBe(true);
 });
 
+it('leaves out no page when a task is begun while the first one comes', async () => {
+  const all = Array.from({ length: 25 }, (_, i) => task(i));
+  const store = useImagoraPanelStore();
+  online.simulator.on('GET', STATUS, ({ query }) => {
+    if (!store.historyTotalCount) store.createHistoryItem(task(99, 1));
+    const page = Number(query.get('page_number'));
+    return { totalCount: all.length, list: all.slice((page - 1) * 10, page * 10) };
+  });
+  await store.getHistoryList({ isFresh: true });
+  while (!store.isHistoryFinished) await store.getHistoryList();
+  expect(store.historyList).toHaveLength(26);
+});
+
 it('follows what is being made, also what was begun while it asked', async () => {
   const store = useImagoraPanelStore();
   store.createHistoryItem(task(1, 1));

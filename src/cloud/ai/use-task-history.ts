@@ -41,12 +41,13 @@ export function useTaskHistory({ findScene, initUserCredits }: Surroundings) {
     }
     if (historyPage.value > historyTotalPage.value) return;
     historyLoading.value = true;
+    const page = historyPage.value;
     const token = getLocalUToken();
     const isOthers = () => token !== getLocalUToken();
     try {
       const { data } = await getHistory({
         scene: scene ?? findScene(),
-        page_number: historyPage.value,
+        page_number: page,
         page_size: historyPageSize,
       });
       if (isOthers()) return;
@@ -54,7 +55,8 @@ export function useTaskHistory({ findScene, initUserCredits }: Surroundings) {
       historyTotalPage.value = countPages(data.totalCount);
       historyList.value = uniqueListById([...historyList.value, ...(data.list as HistoryTask[])]);
       loopList.value = historyList.value.filter(isRunning).map(({ id }) => id);
-      historyPage.value++;
+      // A task that was begun meanwhile has set it anew.
+      historyPage.value = page + 1;
     } catch (error) {
       logger.error('=> AI history', error);
     } finally {
