@@ -28,8 +28,8 @@ export class BatchFill {
     this.running?.abort();
   }
 
-  /** Answers the text that tells why nothing has come. */
-  async fill(): Promise<string | undefined> {
+  /** Answers the text that tells why nothing has come, and false when it was called off. */
+  async fill(): Promise<string | false | undefined> {
     const { camera, contexts, instanceId } = this.ext;
     const { appContext, deviceContext } = contexts;
     const running = (this.running = new AbortController());
@@ -39,9 +39,10 @@ export class BatchFill {
       if (!hasBackground) await camera.refreshBackground(instanceId);
       else if (!backgroundEnabled) appContext.updateBackVisible(true);
       const copies = signal.aborted ? [] : await appContext.shapeMatch(signal);
-      return copies.length || signal.aborted ? undefined : 'ext.camera.none_alike';
+      if (signal.aborted) return false;
+      return copies.length ? undefined : 'ext.camera.none_alike';
     } catch (error) {
-      if (signal.aborted) return undefined;
+      if (signal.aborted) return false;
       deviceContext.logger.error('=> batch fill', error);
       return whyNoPicture(error as Error);
     } finally {
