@@ -19,13 +19,18 @@ export function localMaterials(productID: Readonly<Ref<string>>) {
   /** The model that the list is for. */
   const loadedFor = ref('');
 
+  /** How often materials have joined the list from here. */
+  let joined = 0;
+
   async function updateLocalMaterial(): Promise<Material[] | false | undefined> {
-    const deviceId = productID.value;
+    const [deviceId, before] = [productID.value, joined];
     if (!deviceId) return undefined;
     try {
       const text = await postMessageToMain(COMMON_VIEW_EVENT.GetMaterialListByDeviceId, { deviceId });
       // Another machine has become current meanwhile, and asks for its own.
       if (deviceId !== productID.value) return localMaterial.value;
+      // The answer lacks what has joined since, and would take it from the canvas that has got it.
+      if (joined !== before) return await updateLocalMaterial();
       loadedFor.value = deviceId;
       localMaterial.value = (JSON.parse(text || '[]') as Material[] | null) ?? [];
       isFirstGetMaterialListFromCommon.value = isFirstGetMaterialListFromCommon.value === undefined;
@@ -49,6 +54,7 @@ export function localMaterials(productID: Readonly<Ref<string>>) {
     const { materials, taken } = putInFront(localMaterial.value, given, isFromFile);
     localMaterial.value = materials;
     if (taken.length === 0) return;
+    joined++;
     const materialListJsonStr = JSON.stringify(taken);
     unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddMaterialList, { materialListJsonStr, isFromFile }));
   }
