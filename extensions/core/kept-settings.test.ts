@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import '@/project/testing/fake-host';
+import { messages } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ElementRecord } from '@/canvas/model/record';
 import { useMessageStore } from '@/platform/message-store';
 import { useOperationStore } from '@/project/history/operation-store';
+import { takeSettings } from '@/project/open/load-machine';
 import { rectangle } from '@/project/testing/open-editor';
 import { valuesInForce } from '@/protocol/element-parameters';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
@@ -44,6 +45,15 @@ const burns = () => {
   const { part } = project.source.getProcessingData();
   return { type: part.processingType, from: part.data[part.processingType].materialType, ...valuesInForce(part) };
 };
+
+it('tells of the materials that a project opens with: no other project may take them off the list', async () => {
+  const { currentId: id } = project.editor;
+  const data = { [id]: { mode: LASER_PLANE, data: { [LASER_PLANE]: { material: PLYWOOD } }, displays: new Map() } };
+  const stored = { device: { data }, canvas: [{ id, displays: [] }], type: 'local' };
+  await takeSettings(project.connector.ext!, stored as never);
+  const told = messages.findLast(({ event }) => event === 'UpdateUsingMaterialIds');
+  expect(told?.data).toEqual({ 'test-project': { [id]: PLYWOOD } });
+});
 
 describe('another machine', () => {
   it('cuts parts as wide, and holds them, as before', async () => {

@@ -121,6 +121,8 @@ export interface MaterialSide {
   setReportData(fields: Record<string, unknown>): void;
   importProjectMaterial(list: unknown[], isFromFile?: boolean): unknown;
   updateLocalMaterial(): unknown;
+  /** Nobody takes them off the list while this project has them. */
+  updateUsingMaterialToCommon(): void;
   identityMaterial(data: unknown): unknown;
   setLaserSource(source: string): void;
   /** Gets the function that sets a value of the canvas. */

@@ -66,6 +66,7 @@ export async function takeSettings(ext: DeviceExtension, { device, canvas, type 
   const { localMaterial = [], transformParams } = neighbours.materials;
   dataSource?.batchUpdateOfficialMaterial?.([], [...localMaterial, ...materials], transformParams);
   dataSource?.batchUpdateCustomProcessData?.(schemes);
+  neighbours.materials.updateUsingMaterialToCommon?.();
   await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
   if (type === FileType.LOCAL || type === FileType.OLD_CLOUD)
     await useProjectStorage().handleUpdateProjectMaterial(
