@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { BATCH_CREATE_TYPE } from '../enums';
 import type { QCanvas } from './q-canvas';
 import { canvasWith, idsOn, shapeRecord } from './testing/test-canvas';
 
@@ -45,4 +46,14 @@ it('changes nothing that is saved while an array is tried out, which an undo end
   canvas.undo();
   expect([canvas.editing, canvas.tempLayer.children.length]).toEqual([false, 0]);
   expect([canvas.getElementById('a')!.visible, canvas.getElementById('a')!.x]).toEqual([true, 0]);
+});
+
+it('takes an array back that was tried out while a file arrived', () => {
+  const canvas = canvasWith(shapeRecord('a'));
+  canvas.updateInitLog();
+  canvas.batchCreateOnTemp(BATCH_CREATE_TYPE.LINER, { colNum: 2, colSpace: 3, rowNum: 1, rowSpace: 3 });
+  canvas.importDisplayJSON([shapeRecord('file')], { autoSelected: false });
+  canvas.finishBatchCreate({ cancel: false });
+  canvas.undo();
+  expect(idsOn(canvas)).toEqual(['a', 'file']);
 });

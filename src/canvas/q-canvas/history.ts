@@ -40,7 +40,10 @@ export class OperationStackMixin {
   createOperationLogOnViewport(this: QCanvas, elements: readonly SceneElement[]): OperationRecord {
     const curAttributes = new Map(elements.map(element => [element.id, this.snapshotOf(element)]));
     const curIDs = new Set(curAttributes.keys());
-    const all = [...this.getInteractiveElements(), ...elementsBeingEdited(this)];
+    const tried = new Set([...this.batchCreate.temp, ...(this.tempOutline ?? []), this.bitmapMaskEditing?.mask]);
+    // What is only shown so far, and a mask that is being moved, would outlast an undo of what makes elements of them.
+    const edited = elementsBeingEdited(this).filter(element => !tried.has(element));
+    const all = [...this.getInteractiveElements(), ...edited];
     return { allIDs: new Set([...idsOf(all), ...curIDs]), curIDs, curAttributes };
   }
 

@@ -30,6 +30,16 @@ it('adds no outline that an undo has taken away', async () => {
   expect(idsOn(canvas)).toEqual(['a']);
 });
 
+it('takes an outline back that was shown while something else was changed', async () => {
+  const canvas = canvasWith(shapeRecord('a'));
+  canvas.updateInitLog();
+  await canvas.generateOutline({ offset: 2 });
+  canvas.translateSelected({ x: 5, y: 0 });
+  canvas.confirmOutline();
+  canvas.undo();
+  expect(idsOn(canvas)).toEqual(['a']);
+});
+
 it('finds the contour under the pointer', () => {
   const canvas = canvasWith(
     shapeRecord('path', { type: 'PATH', x: 10, y: 0, dPath: 'M0 0L10 0L10 10Z M40 0L50 0L50 10Z' }),
