@@ -32,5 +32,20 @@ export function moveCornerTo(element: SceneNode, frame: SceneNode, point: PointL
 export function applyRecord(element: SceneElement, record: ElementRecord, viewport: SceneNode): void {
   const { matrixByViewport, ...attributes } = record;
   element.parseJSON(attributes);
-  if (matrixByViewport && element.parent) setMatrixWithin(element, viewport, matrixByViewport, record.localSkew);
+  if (matrixByViewport && element.parent)
+    setMatrixWithin(element, viewport, placeOfShown(element, record), record.localSkew);
+}
+
+interface ShownPicture {
+  awaitedPicture?: string;
+  contentWidth?: number;
+  contentHeight?: number;
+}
+
+/** Until its own picture has come, another one takes the place of that, perhaps with more or fewer pixels. */
+function placeOfShown(element: SceneElement, { matrixByViewport, originWidth, originHeight }: ElementRecord): Matrix {
+  const { awaitedPicture, contentWidth, contentHeight } = element as ShownPicture;
+  const matrix = Matrix.from(matrixByViewport as MatrixLike);
+  if (!awaitedPicture || !contentWidth || !contentHeight || !originWidth || !originHeight) return matrix;
+  return matrix.append(new Matrix(originWidth / contentWidth, 0, 0, originHeight / contentHeight));
 }

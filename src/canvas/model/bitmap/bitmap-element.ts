@@ -204,7 +204,6 @@ export class BitmapElement extends AdjustedPicture {
   /** The old picture stays until the new one is there; only the newest of several counts. */
   async #replacePicture(record: ElementRecord, size: Size): Promise<void> {
     const load = ++this.#load;
-    const { contentWidth, contentHeight } = this;
     this.awaitedPicture = record.base64;
     try {
       const image = await loadPicture(record.base64);
@@ -212,8 +211,12 @@ export class BitmapElement extends AdjustedPicture {
       if (load !== this.#load || this.destroyed) return;
       this.awaitedPicture = undefined;
       this.originText = record.base64;
+      const { contentWidth, contentHeight, scale } = this;
       this.setupTexture(image, getOriginSizeFromJSON(record));
-      this.#setSize(size);
+      // As large as the old one: the user may have sized that meanwhile.
+      if (contentWidth && contentHeight)
+        scale.set((scale.x * contentWidth) / this.contentWidth, (scale.y * contentHeight) / this.contentHeight);
+      else this.#setSize(size);
       if (getMaskObject(this) && !('mask' in record)) this.adjustMask({ width: contentWidth, height: contentHeight });
       applyMaskRecord(this, record.mask);
       this.#finish();
