@@ -90,6 +90,8 @@ export class ElementsMixin {
     options: AddByJSONOptions = {},
   ): SceneElement[] {
     const { createNewID, createNewGroupTag, groupTags, container = DISPLAY_CONTAINER.VIEWPORT } = options;
+    // A drag that is going on is a step before, to which undo leads back: that was without them.
+    this.transformer.endDrag();
     const elements = this.createDisplayByJSON(records, createNewID, createNewGroupTag, groupTags);
     elements.sort(ascending);
     if (container === DISPLAY_CONTAINER.TEMP_LAYER) {

@@ -67,6 +67,8 @@ export class PasteMixin {
     records: readonly ElementRecord[],
     { createNewGroupTag = true, pasteGroupMap = {}, groupTags = [], ignoreUpdateZOrder, comesBack }: PasteOptions,
   ): SceneElement[] {
+    // As for other new elements.
+    this.transformer.endDrag();
     const elements = this.createDisplayByCopyPasteData(records, comesBack);
     if (createNewGroupTag) this.regroupCopies(elements, groupTags, pasteGroupMap);
     const hooksLater = { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true };

@@ -4,6 +4,7 @@ import { alignOffset, fitSizeTo, placeBoxAtPoint, type Size } from '@/geometry/s
 import type { ElementRecord, SceneElement } from '../contracts';
 import '../formats/load-bitmap';
 import '../formats/svg-import/load-svg';
+import { SUB_EDIT_MODE } from '../enums';
 import { loadResource } from '../formats/resource-loaders';
 import { ascending } from '../grouping';
 import { getMatrixWithin } from '../model/element-transform';
@@ -73,22 +74,17 @@ export class ResourceLoadingMixin {
     list: { sourceData: unknown; options?: LoadOptions }[],
   ): Promise<SceneElement[][]> {
     this.finishCurMode();
-    const loaded: SceneElement[][] = [];
-    try {
-      for (const { sourceData, options = {} } of list) {
-        const { name, data } = sourceData as EditorResource;
-        const { result, lossFonts } = await loadResource(name, this.asShownHere(data));
-        const elements = takeParts(result);
-        await options.beforePlace?.({ lossFonts });
-        if (elements.length) this.addLoaded(elements, data, options);
-        loaded.push(elements);
-      }
-    } catch (error) {
-      // All or nothing: no step would take back what is there already.
-      if (loaded.flat().length) this.removeElements(loaded.flat());
-      throw error;
+    const loaded: { elements: SceneElement[]; data: unknown; options: LoadOptions }[] = [];
+    for (const { sourceData, options = {} } of list) {
+      const { name, data } = sourceData as EditorResource;
+      const { result, lossFonts } = await loadResource(name, this.asShownHere(data));
+      const elements = takeParts(result);
+      await options.beforePlace?.({ lossFonts });
+      loaded.push({ elements, data, options });
     }
-    return loaded;
+    // None before all are there: the user goes on meanwhile, and an undo of that would take the first ones away.
+    for (const { elements, data, options } of loaded) if (elements.length) this.addLoaded(elements, data, options);
+    return loaded.map(({ elements }) => elements);
   }
 
   /** Takes elements away and brings others, in one step. */
@@ -115,6 +111,10 @@ export class ResourceLoadingMixin {
   /** Puts new elements in front of all others, sizes and places them, and tells of them. Answers their group's tag. */
   addLoaded(this: QCanvas, elements: SceneElement[], resource: unknown, options: LoadOptions): string {
     const { displayJSON, resourceOrigin } = options;
+    // As for other new elements.
+    this.transformer.endDrag();
+    // The user may have opened contours meanwhile. A redo would take these elements for some of them.
+    if (this.subEditMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT) this.finishCurMode();
     const top = this.curMaxZOrder();
     // One id can belong to one element only.
     const { id, ...shared } = displayJSON ?? {};
