@@ -1,5 +1,6 @@
 import { getLocalUToken } from '@/platform/services/environment';
 import { useNetwork } from '@/platform/use-network';
+import { isProjectOpen } from '@/project/document/live-document';
 import { setToastMessage } from '@/project/project-glue';
 import { FileType } from '@/protocol/view-events';
 import { projectSource, type Account } from '@/recovery/project-source';
@@ -36,6 +37,8 @@ export function handleSyncBeforeCheck(isManual = false): boolean {
     handleSyncBeforeErrorTips(status, isManual);
     return false;
   };
+  // What could not be opened, or isn't all there yet, would take the place of the whole project.
+  if (!isProjectOpen()) return false;
   if (!useNetwork().isOnline.value) return refuse(SyncCheckStatus.OFFLINE);
   if (!getLocalUToken()) return refuse(SyncCheckStatus.NOT_LOGIN);
   if (running) {

@@ -107,6 +107,19 @@ it('sends the first edit of an opened project though the storage keeps silent ab
   await vi.waitFor(() => expect(told()).toContain('editor.project.elements_kept'), BUSY);
 }, 30_000);
 
+it('sends nothing over a project that it can’t open', async () => {
+  await newProject('whole');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const cloudProjectId = sync().cloudProjectId!;
+  const batchTemplate = { setImportBatchData: () => Promise.reject(new Error('no table')) } as never;
+  const opening = open('broken', 'cloud', { cloudProjectId }, { services: { batchTemplate } });
+  await expect(opening).rejects.toThrow('open file error');
+  const [before] = structuredClone(stored());
+  await handleSaveProject();
+  expect(stored()).toEqual([before]);
+});
+
 it('asks about a failure until the user wants to try again', async () => {
   await newProject('asked');
   draw(rectangle('a'));
