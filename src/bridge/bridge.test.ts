@@ -23,6 +23,7 @@ const { logger } = await import('./logger');
 const { postMessageToMain, relayHostMessages } = await import('./messages');
 const { collectEntries } = await import('./system');
 const { dialogs } = await import('./files/dialogs');
+const { fileHelper } = await import('./files/file-helper');
 
 const hear = (channel: string, ...args: unknown[]) => transport.listeners.get(channel)!({ ports: [] }, ...args);
 const written = () =>
@@ -90,6 +91,15 @@ it('has saved a file when the disk that was chosen has room for one of it, but n
   expect(await saved()).toBe('/stick/job.gc');
   sizes['/stick/job.gc'] = 500;
   await expect(saved()).rejects.toThrow('ENOSPC');
+});
+
+it('gives a file no name that another one has, also where only upper and lower case differ', async () => {
+  const rename = async (...names: string[]) => {
+    transport.invoke.mockImplementation(async (_, operation) => (operation === 'list' ? names : true));
+    return fileHelper.rename('/home/plan.kvx', 'Plan');
+  };
+  expect(await rename('plan.kvx')).toBe('/home/Plan.kvx');
+  await expect(rename('plan.kvx', 'Plan.kvx')).rejects.toThrow('exists already');
 });
 
 it('exports whole entries of a log', () => {

@@ -47,13 +47,18 @@ const emptyAppDirSync = (path: string, isAbsolute = false): string => {
 
 const showFolderOf = (path: string) => host.showInFileManager(paths.dirname(path));
 
+/** Where upper and lower case are one, two names may be one file's: then its folder has only one of them. */
+const isOther = async (path: string, target: string): Promise<boolean> => {
+  if (target.toLowerCase() !== path.toLowerCase()) return host.exists(target);
+  const names = await host.list(paths.dirname(path));
+  return [path, target].every(file => names.includes(paths.basename(file)));
+};
+
 const rename = async (path: string, name: string): Promise<string> => {
   if (paths.basename(name) !== name) throw new Error(`"${name}" can't be the name of a file.`);
   const target = paths.join(paths.dirname(path), name + paths.extname(path));
   if (target === path || !(await host.exists(path))) return target;
-  // Where upper and lower case are one, the "other" file may be the same one.
-  const isSameName = target.toLowerCase() === path.toLowerCase();
-  if (!isSameName && (await host.exists(target))) throw new Error(`"${target}" exists already.`);
+  if (await isOther(path, target)) throw new Error(`"${target}" exists already.`);
   await host.rename(path, target);
   return target;
 };
