@@ -112,6 +112,23 @@ it('withdraws a print that was called off as the printer was asked to take it, t
   expect(commands.slice(-1)).toEqual(['withdraw "new"']);
 });
 
+it('leaves the preview of a print that is made once more when it waits for another one', async () => {
+  const minimizePreview = vi.fn(async () => {});
+  Object.assign(contexts.appContext.processingStore!, { currentState: { stepName: '' }, minimizePreview });
+  const apis = { facts: async () => '{}', job: async () => '{"md5":"md5"}', start: async () => 'ok' };
+  await printer.init({ connectIdentity: '127.0.0.2', apis } as never, CONNECT_TYPE.WIFI);
+  printer.begunPicture.value = 'data:,first';
+  printer.repeatProcess();
+  printer.reactiveData.processing.visible = true;
+  says('START_PROCESS', 'theirs');
+  await printer.uploadGCode(
+    async () => {},
+    () => {},
+    {},
+  );
+  expect([told, minimizePreview.mock.calls.length]).toEqual([['ext.print.queued'], 1]);
+});
+
 /** A printer beside a canvas that is drawn as `image` tells, and the computation that makes the jobs. */
 async function openPrinter(
   image: object,

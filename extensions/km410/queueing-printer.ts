@@ -69,8 +69,10 @@ export class QueueingPrinter extends extensionOf(printer) {
       throw error;
     }
     if (sending.isCalledOff) return;
-    // Whoever follows the print that runs goes on doing so.
-    if (appContext.processingStore?.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW) this.minimizePreview();
+    // Whoever follows the print that runs goes on doing so. The preview of one that is made once more names no step.
+    const { stepName } = appContext.processingStore?.currentState ?? {};
+    if (this.reactiveData.processing.visible && (!stepName || stepName === PROCESSING_STEP_NAMES.PREVIEW))
+      this.minimizePreview();
     appContext.showMessage({ contentI18nKey: 'ext.print.queued', type: 'success', instanceId: this.instanceId });
   }
   protected override async withdraw(job: string): Promise<void> {
