@@ -45,8 +45,11 @@ async function followJob(ext: DeviceExtension, reported: PROCESSING_EVENT | unde
   const written = ext.generateProcessingTask(status).catch(error => logger.error('=> task list', error));
   ext.pushProcessingStatusToMessageCenter(status);
   // The list may be slow to answer: by then the next job may have begun.
-  if (ENDED.includes(status))
-    Object.assign(ext, { againProcess: false, hasUploadGcode: false, firstStartProcess: true });
+  if (ENDED.includes(status)) {
+    // A preview of the last job goes on standing for that one, not for what was prepared since.
+    const againProcess = ext.againProcess && ext.reactiveData.processing.visible;
+    Object.assign(ext, { againProcess, hasUploadGcode: false, firstStartProcess: true });
+  }
   await written;
 }
 
