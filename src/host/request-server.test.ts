@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { SHELL_CHANNELS } from '@/protocol/channels';
 import { RequestServer, type RequestContext } from './request-server';
 
 const context: RequestContext = { viewId: 'home', viewName: 'home', send: () => {}, onGone: () => {} };
@@ -26,4 +27,18 @@ it('passes a handler’s failure on, but to no page that stands still for the an
   server.injectIPCHandler({ RECOVER_KVQ: () => Promise.reject(new Error('no machine')) });
   await expect(server.handle(context, 'RECOVER_KVQ', [])).rejects.toThrow('no machine');
   await expect(server.handle(context, 'unknown', [])).rejects.toThrow('unknown');
+});
+
+it('tells every listener at once, whatever the others do with the message', () => {
+  const server = new RequestServer();
+  const hear = vi.fn();
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  server.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => new Promise(() => {}));
+  server.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
+    throw new Error('no ports');
+  });
+  server.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, hear);
+  void server.handleMessage(context, SHELL_CHANNELS.MAIN_WINDOW_LOADED, []);
+  expect(hear).toHaveBeenCalledOnce();
+  error.mockRestore();
 });

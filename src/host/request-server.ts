@@ -115,16 +115,20 @@ export class RequestServer {
     console.warn(`No synchronous handler for "${channel}".`);
   }
 
-  /** A message that nobody listens to goes to the request handler of that name; its answer is dropped. */
+  /**
+   * A message that nobody listens to goes to the request handler of that name; its answer is dropped. Whoever takes long
+   * over it keeps no other listener waiting.
+   */
   async handleMessage(context: RequestContext, channel: string, args: unknown[]): Promise<void> {
     const listeners = this.listeners.get(channel);
     const handlers = listeners?.size ? [...listeners] : [this.channels.get(channel) ?? this.syncChannels.get(channel)];
-    for (const handler of handlers) {
+    const tell = async (handler?: RequestHandler) => {
       try {
         await handler?.(context, ...args);
       } catch (error) {
         console.error(`=> ${channel} error`, error);
       }
-    }
+    };
+    await Promise.all(handlers.map(tell));
   }
 }
