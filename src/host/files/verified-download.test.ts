@@ -44,6 +44,12 @@ it('brings what was announced, and only once', async () => {
   expect([readFileSync(path, 'utf8'), requests - before]).toEqual(['right', 0]);
 });
 
+it('brings it to all who want it at once', async () => {
+  const file = { url: `${base}/right`, md5, path };
+  expect(await Promise.all([file, file, file].map(one => downloadVerified(one)))).toEqual([path, path, path]);
+  expect([readFileSync(path, 'utf8'), readdirSync(folder)]).toEqual(['right', ['package.ext']]);
+});
+
 it.each([
   ['another file', '/wrong', md5, 'not the file that was announced'],
   ['one that nobody vouches for', '/right', '', 'Nobody says'],

@@ -44,6 +44,10 @@ export const downloadVerified = async (
     if (!(await hasDigest(arriving, md5))) throw new WrongDigest(`${url} is not the file that was announced.`);
     await renameWhenFree(arriving, path);
     return path;
+  } catch (error) {
+    // Another page has fetched the same file meanwhile, and has put it in its place first.
+    if (await hasDigest(path, md5)) return path;
+    throw error;
   } finally {
     await rm(arriving, { force: true });
   }
