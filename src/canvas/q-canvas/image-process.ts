@@ -81,6 +81,11 @@ export class ImageProcessMixin {
     }) as (SceneElement & BitmapElement) | null;
     if (!next) return undefined;
     await next.ready;
+    // Deleted or undone meanwhile, it must not come back.
+    if (former.destroyed) {
+      next.destroy();
+      return undefined;
+    }
     // The same element to everybody: its processing settings hang on its id.
     this.removeDisplay(former);
     this.addToDisplayLayer(next, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
