@@ -183,12 +183,7 @@ export class AppManager {
   async initMainWindow(): Promise<void> {
     this.initIPCEvents();
     const launch = new LaunchScreen(this.winManager.createLaunch(), this.ipc, {
-      loaded: () => {
-        console.log('=> Main window loaded', sinceStart());
-        // The browser knows every desktop, but asks only while its window is seen.
-        this.shell.keepAwake();
-        keepAwake();
-      },
+      loaded: () => console.log('=> Main window loaded', sinceStart()),
       cancelled: () => {
         console.log('=> terminate On Launch');
         void this.exit();
@@ -200,6 +195,9 @@ export class AppManager {
     await launch.left;
     console.log('=> Launch window closed');
     launch.end();
+    // The browser knows every desktop, but asks only while its window is seen.
+    this.shell.keepAwake();
+    keepAwake();
     this.updateMenu();
     this.winManager.viewManager.setTopView(this.winManager.viewManager.currentId);
   }
