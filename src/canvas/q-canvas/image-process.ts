@@ -51,7 +51,10 @@ export class ImageProcessMixin {
   async takeLoadedPicture(this: QCanvas, id?: string): Promise<EditablePicture | undefined> {
     const [element] = id === undefined ? this.selected : this.getViewportDisplayObjects([id]);
     if (element?.type !== DISPLAY_TYPE.BITMAP) return undefined;
-    const image = await loadPicture((element as SceneElement & BitmapElement).originBase64);
+    const bitmap = element as SceneElement & BitmapElement;
+    // After an undo, the former one may still be on its way.
+    await bitmap.ready;
+    const image = await loadPicture(bitmap.originBase64);
     return { id: element.id, surface: imageToSurface(image), place: this.getDisplaysBounds([element]) };
   }
 

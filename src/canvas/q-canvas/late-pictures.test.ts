@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
+import type { BitmapElement } from '../model/bitmap';
 import { openCanvas } from '../tools/testing/open-canvas';
 
 const arrivals: (() => void)[] = [];
@@ -14,7 +15,10 @@ vi.mock('../model/bitmap/image-loading', async importOriginal => ({
   },
 }));
 
-afterEach(() => document.body.replaceChildren());
+afterEach(() => {
+  vi.restoreAllMocks();
+  document.body.replaceChildren();
+});
 
 async function arrive(): Promise<void> {
   for (const end of arrivals.splice(0)) end();
@@ -58,4 +62,25 @@ it('leaves a picture in the size that it gets while a new one is on its way', as
   canvas.updateSelectedAttributes({ width: 80, height: 40 });
   await arrive();
   expect(box()).toEqual([10, 20, 80, 40]);
+});
+
+it('shows a picture that was undone and made again before it had come', async () => {
+  const { canvas } = await openPicture();
+  await arrive();
+  canvas.removeElements(['photo'], true, true);
+  for (const step of ['undo', 'undo', 'redo'] as const) canvas[step]();
+  await arrive();
+  const photo = canvas.getElementById('photo') as unknown as BitmapElement;
+  expect(photo.getTextureImageSource()?.width).toBe(200);
+});
+
+it('lets a picture be cut out as it is after an undo, also while that is on its way', async () => {
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ drawImage: () => {} } as never);
+  const { canvas } = await openPicture();
+  await arrive();
+  canvas.undo();
+  const taking = canvas.takeLoadedPicture('photo');
+  await arrive();
+  await arrive();
+  expect((await taking)!.surface.width).toBe(100);
 });

@@ -169,7 +169,9 @@ export class BitmapElement extends AdjustedPicture {
 
   override parseJSON(record: ElementRecord): void {
     // An empty text stands in records that were written without the picture.
-    const isNew = Boolean(record.base64) && record.base64 !== this.originText;
+    // The first picture was given up for another one before either had come: it has to be loaded again.
+    const isGivenUp = !this.source && this.awaitedPicture !== undefined;
+    const isNew = Boolean(record.base64) && (record.base64 !== this.originText || isGivenUp);
     const size: Size = { width: record.width ?? this.width, height: record.height ?? this.height };
     super.parseJSON(record);
     this.#readBitmapFields(record);
