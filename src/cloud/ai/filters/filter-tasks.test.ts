@@ -23,20 +23,23 @@ async function restyle(meanwhile = () => {}) {
   return Object.values(useMessageStore().list);
 }
 
+const change = () =>
+  useEditorStore().canvas!.updateDisplayObjectsAttributes(
+    { base64: `${picture}AAAA` },
+    { displayObjectsQuery: ['e1'] },
+  );
+
 it('is offered when its picture was changed while that was sent', async () => {
-  const change = () =>
-    useEditorStore().canvas!.updateDisplayObjectsAttributes(
-      { base64: `${picture}AAAA` },
-      { displayObjectsQuery: ['e1'] },
-    );
   expect(await restyle(change)).toMatchObject([{ type: 'warning' }]);
 });
 
-it('is offered when its picture is deleted while the result is downloaded', async () => {
+it.each([
+  ['deleted', () => useEditorStore().canvas!.removeElements(['e1'])],
+  ['changed', change],
+])('is offered when its picture is %s while the result is downloaded', async (_, act) => {
   const shown = () => Object.values(useMessageStore().list);
-  const remove = () => useEditorStore().canvas!.removeElements(['e1']);
-  const deleteLater = () => void watch(shown, remove, { once: true, flush: 'sync' });
-  expect(await restyle(deleteLater)).toMatchObject([{ type: 'warning' }]);
+  const actLater = () => void watch(shown, () => act(), { once: true, flush: 'sync' });
+  expect(await restyle(actLater)).toMatchObject([{ type: 'warning' }]);
   expect(kept()).toHaveLength(1);
 });
 

@@ -133,9 +133,14 @@ interface FilteredPicture {
 async function afterEnhanceSuccess(result: FilteredPicture, task: ImageTask): Promise<void> {
   const { displayId, canvasId, freezeUrl } = result;
   // Another filter of the same picture may have been chosen meanwhile.
-  const isSame = queue().isStillWanted(task) || readFilterData(displayId)?.params.freezeUrl === freezeUrl;
-  const isReplaced =
-    isStillShown(displayId, canvasId) && isSame && (await whileLoading(REPLACING, () => updateBitmap(result)));
+  const isSame = () => queue().isStillWanted(task) || readFilterData(displayId)?.params.freezeUrl === freezeUrl;
+  const isShown = () => isStillShown(displayId, canvasId);
+  const replace = async () => {
+    await preloadPicture(result.url);
+    // An undo may have changed it by now.
+    return (!isShown() || isSame()) && updateBitmap(result);
+  };
+  const isReplaced = isShown() && isSame() && (await whileLoading(REPLACING, replace));
   if (!isReplaced) {
     const texts = {
       missing: 'editor.v1_0.aiFilter.imageMissing',

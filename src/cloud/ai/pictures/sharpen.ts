@@ -87,9 +87,11 @@ async function send({ id, originBase64 }: { id: string; originBase64: string }) 
   return { url, taskName, account, origin };
 }
 
-/** False when the original was deleted while its successor was on its way. */
-async function replaceOriginal(imageUrl: string, { originDisplayId, sourceCanvasId }: ImageTask): Promise<boolean> {
+/** False when the original was deleted, or became another picture, while its successor was on its way. */
+async function replaceOriginal(imageUrl: string, task: ImageTask): Promise<boolean> {
+  const { originDisplayId, sourceCanvasId } = task;
   const base64 = await transformEnhanceUrlToFile(imageUrl);
+  if (isStillShown(originDisplayId, sourceCanvasId) && !queue().isStillWanted(task)) return false;
   // The address belongs to the new picture. What a cut-out or filter has noted belonged to the old one.
   return replacePicture(sourceCanvasId, originDisplayId, { base64, currentUrl: imageUrl, modifyData: {} });
 }
