@@ -86,7 +86,7 @@ export const useImportStore = defineStore('importStore', () => {
     await nextFrame();
   }
 
-  const { openImage, openImageList, solveImagesAndCheckSize, cancel } = fileOpening({
+  const { openImage, openImageList, solveImagesAndCheckSize, cancel, readingSignal } = fileOpening({
     getImportDisplayOffset,
     toggleMaterialLoading,
     refuse: names => refusedFiles.push(...names),
@@ -99,9 +99,11 @@ export const useImportStore = defineStore('importStore', () => {
 
   /** Several pictures in one step. Those that can't be downloaded are missing. */
   async function importImages(list: readonly DownloadRequest[]): Promise<ElementRecord[][]> {
+    const signal = readingSignal();
     await toggleMaterialLoading(true);
     try {
       const found = await downloadAll(list);
+      if (signal.aborted) return list.map(() => []);
       if (found.length < list.length) await updateMaterialDownloadStatus(found.length ? 'partialFailed' : 'failed');
       if (!found.length) throw new Error('no files downloaded successfully');
       return await openImageList(found, { skipMaterialLoading: true });

@@ -169,6 +169,16 @@ describe('smaller stores', () => {
     expect(await arrival).toEqual([]);
   });
 
+  it('brings no pictures whose download was cancelled', async () => {
+    const importing = useImportStore();
+    const bring = vi.spyOn(editor.canvas!, 'replaceDisplayWithNewRes').mockResolvedValue([[]]);
+    const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0H9V9Z"/></svg>';
+    const arrival = importing.importImages([{ url: `data:image/svg+xml;base64,${btoa(drawing)}` }]);
+    importing.cancelReading();
+    expect(await arrival).toEqual([[]]);
+    expect(bring).not.toHaveBeenCalled();
+  });
+
   it('asks before it installs a dropped language pack', async () => {
     const install = vi.spyOn(useLocaleStore(), 'updateLanguageFileByDrag').mockResolvedValue(true);
     const pack = Object.assign(new File([], 'de.l10n'), { path: '/downloads/de.l10n' });

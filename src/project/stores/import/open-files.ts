@@ -183,5 +183,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     openImageList: (...requests: Parameters<typeof openImageList>) => noteImport(openImageList(...requests)),
     solveImagesAndCheckSize,
     cancel,
+    /** Aborted when the user cancels what is on its way now. */
+    readingSignal: () => reading.signal,
   };
 };
