@@ -7,6 +7,7 @@ import { parseObject, stringifyObject } from './map-json';
 import { CancelOpenFile, openBrowserDialog } from './open-file-dialog';
 import { PrefixedStorage } from './prefixed-storage';
 import { base64ToFile } from './address-to-file';
+import { fetchBlob } from './fetch-blob';
 import { extname } from './file-names';
 import { readFileToImage, readFileToJson } from './read-file';
 
@@ -39,6 +40,14 @@ it('loads no drawing that would never be done', async () => {
   const groups = Array.from({ length: 9 }, (_, i) => copies(i + 1)).join('');
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><path id="g0" d="M0 0h9"/>${groups}</svg>`;
   await expect(readFileToImage(`data:image/svg+xml;base64,${btoa(drawing)}`)).rejects.toThrow('never be done');
+});
+
+it('waits for no address that has fallen silent', async () => {
+  const invoke = vi.fn(async () => ({ status: 200, headers: {}, body: new Uint8Array(3) }));
+  vi.stubGlobal('$rpcClient', { invoke });
+  expect((await fetchBlob('https://elsewhere.example/a.png')).size).toBe(3);
+  expect(invoke).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ timeout: 60_000 }));
+  vi.unstubAllGlobals();
 });
 
 it('keeps maps in JSON', async () => {
