@@ -41,7 +41,9 @@ describe.skipIf(!Desktop.isThere)('at a desk with other programs', () => {
     await bar.evaluate(next => HxApi.postMessageToMain('MAIN_PROCESS:PrepareView', { id: next }), id);
     // It doesn't where the computer has too little memory left.
     if (!app.output.includes(`=> prepare view ${id}`)) return;
-    await app.view(id);
+    // The tab bar may just be preparing one of its own, which takes the place.
+    const isReplaced = () => app.output.includes(`=> discard prepared view ${id}`);
+    await waitFor(() => isReplaced() || app.frames().some(frame => frame.url().includes(id)), 'the next project');
     // Until it has loaded whole.
     await pause(2000);
   };
