@@ -100,6 +100,30 @@ describe('FontManager', () => {
     expect(other.getFont(black)).toBeDefined();
   });
 
+  it('keeps no letter of another font for one whose drive was away while it was typed', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    try {
+      const failures: Error[] = [];
+      const own = new FontManager({ ...environment(), readFile: failing(failures) });
+      await own.getGroupedFontList();
+      const type = async (text: string) => {
+        await own.preloadTextGlyphs({ ...black, isUppercase: false, text });
+        return own.getTextGlyphsSync({ ...black, isUppercase: false, text }).glyphData[text].dPath;
+      };
+      await type('H');
+      // Its file is closed again.
+      vi.advanceTimersByTime(20_000);
+      failures.push(new Error('It has gone.'));
+      const stoodIn = await type('Q');
+      expect(own.hasStandIns({ ...blackText, text: 'HQ' })).toBe(true);
+      expect(own.hasStandIns(blackText)).toBe(false);
+      expect(await type('Q')).not.toBe(stoodIn);
+      expect(own.hasStandIns({ ...blackText, text: 'HQ' })).toBe(false);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
   it('knows the default text before any font is open', () => {
     const { fontInfo, glyphData } = new FontManager(environment()).getTextGlyphsSync({ ...lato, text: 'HELLO' });
     expect([fontInfo.lineHeight, Object.keys(glyphData)]).toEqual([30.48, ['H', 'E', 'L', 'O']]);

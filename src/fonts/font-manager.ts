@@ -73,7 +73,8 @@ export class FontManager extends OpenedFonts {
     // What is found now, the text keeps: without the list, no font is but the default one and its stand-in.
     if (!this.loaded && !isDefault(font)) await this.getGroupedFontList();
     const known = this.know(font);
-    if (!(await this.#learnMetrics(known, font, request))) return;
+    const isNew = [...charactersOf(request)].some(character => !known.used.has(character));
+    if ((isNew || !known.info) && !(await this.#learnMetrics(known, font, request))) return;
     await this.#preloadStrokes(known, font, strokesOf(request));
     for (const character of charactersOf(request))
       if (!known.used.has(character)) await this.#preloadCharacter(known, font, character);
@@ -81,13 +82,20 @@ export class FontManager extends OpenedFonts {
 
   /** The metrics of the font itself are needed even where another one has the glyphs. False while it can't be read. */
   async #learnMetrics(known: KnownFont, font: FontData, attributes: TextFontAttrs): Promise<boolean> {
-    if (known.info) return true;
     const own = await this.resolveFont(font);
     const face = own ?? (await this.resolveFont(DEFAULT_FONT));
     // What stands in for a font that can't be read now isn't kept: the next text may find it.
     if (!own && this.listed(attributes)) return false;
-    if (face) known.info = readFontInfo(face, CACHED_SIZE);
+    if (face) known.info ??= readFontInfo(face, CACHED_SIZE);
     return true;
+  }
+
+  /** Whether letters of other fonts stand in a text that has just been loaded, since the file of its own can't be read. */
+  hasStandIns(record: StoredText): boolean {
+    const font = getTextFontAttrs(record);
+    if (!record.text || !this.listed(font)) return false;
+    const { used } = this.know(textFontAttrsToFontData(font));
+    return [...charactersOf({ ...font, text: record.text })].some(character => !used.has(character));
   }
 
   async #preloadStrokes(known: KnownFont, font: FontData, strokes: readonly string[]): Promise<void> {

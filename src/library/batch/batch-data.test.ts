@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { delay } from '@/platform/async';
+import { fontManager } from '@/project/fonts';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { rectangle } from '@/project/testing/open-editor';
 import { mount } from '@/ui/testing/mount';
@@ -138,6 +139,17 @@ it('makes no piece of which a part is missing, but one with what is being edited
   expect(await typesOf()).toEqual(['PATH', 'RECT', 'RECT']);
   // What the edit has left to do would reach the canvases of the next editor.
   await delay(20);
+});
+
+it('makes no piece with letters of another font while the own one can’t be read', async () => {
+  data.addVar(name);
+  data.recordTable(tableOf({ r: [cellOf(name, 'Anna')] }));
+  const textsStoodInFor: unknown[] = [];
+  const look = vi.spyOn(fontManager(), 'hasStandIns').mockImplementation(({ text }) => !!textsStoodInFor.push(text));
+  await expect(BatchTemplateService.withRow('r', async () => {})).rejects.toThrow('font');
+  expect(textsStoodInFor).toEqual(['Anna']);
+  look.mockRestore();
+  await BatchTemplateService.withRow('r', async () => {});
 });
 
 it('counts what the wizard proposes as no change until the user does something with it', () => {

@@ -10,13 +10,14 @@ import type { ResolvedCell, ResolvedTable } from '../data/resolve-table';
 /** What stands for an element now, by the id that it had. */
 export type Replacements = Record<string, string[]>;
 
-/** Fonts come first: a text that is measured without its own would get another size. */
-async function loadFonts(entries: readonly ResolvedCell[], canvas: QCanvas): Promise<void> {
-  const displays = entries.flatMap(({ id, type, sourceData }) => {
+/** Fonts come first: a text that is measured without its own would get another size. Answers the texts. */
+async function loadFonts(entries: readonly ResolvedCell[], canvas: QCanvas): Promise<ElementRecord[]> {
+  const displays = entries.flatMap(({ id, type, sourceData }): ElementRecord[] => {
     const element = type === varSourceType.TEXT ? canvas.getBatchDisplayAttr(id) : null;
-    return element ? { ...element, text: sourceData?.text ?? '' } : [];
+    return element ? [{ ...element, text: sourceData?.text ?? '' }] : [];
   });
   if (displays.length) await preloadTextGlyphsForCanvas([{ displays }] as never, fontManager());
+  return displays;
 }
 
 /** Puts contents into the places of elements; those without content stay as they are, as do those that can't be shown. */
@@ -139,6 +140,8 @@ export async function addPiece(
 ): Promise<string[]> {
   const imported = await importCurrentDisplays({ canvas, varList: row, originDisplays });
   const [{ data } = { data: [] }] = Object.values(imported.newVarList);
+  if (isWhole && (await loadFonts(data, canvas)).some(text => fontManager().hasStandIns(text)))
+    throw new Error('The font of a text can’t be read.');
   const replaced = await applyRow(data, canvas);
   if (isWhole && Object.values(replaced).some(ids => !ids.length)) throw new Error('A part of the row can’t be shown.');
   return imported.currentCanvasDisplaysIds.flat().flatMap(id => replaced[id] ?? id);
