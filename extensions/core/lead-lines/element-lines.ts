@@ -22,11 +22,21 @@ export function setLines(
 const isSame = (one?: PointLike, other?: PointLike) =>
   !!one && !!other && Math.hypot(one.x - other.x, one.y - other.y) < 1e-6;
 
-/** The closed outlines of an element, in millimetres of the canvas. */
-export function ringsOf(canvas: QCanvas, element: SceneElement): Ring[] {
+/** What an element is drawn with, in millimetres of the canvas. */
+export interface Outlines {
+  rings: Ring[];
+  /** What doesn't lead back to its beginning. Other programs draw whole parts of such lines. */
+  openLines: PointLike[][];
+}
+
+export function outlinesOf(canvas: QCanvas, element: SceneElement): Outlines {
   // Any distance but none: the answer has points then.
-  const { closePathPointsList } = canvas.getOutlineVectorData([element], 1);
-  return (closePathPointsList as PointLike[][])
+  const { closePathPointsList, openPathPointsList } = canvas.getOutlineVectorData([element], 1);
+  const rings = (closePathPointsList as PointLike[][])
     .map(points => points.filter((point, i) => !isSame(point, points[(i + 1) % points.length])))
     .filter(({ length }) => length > 2);
+  return { rings, openLines: openPathPointsList as PointLike[][] };
 }
+
+/** The closed outlines of an element. */
+export const ringsOf = (canvas: QCanvas, element: SceneElement): Ring[] => outlinesOf(canvas, element).rings;

@@ -11,7 +11,7 @@ import {
   type LeadLineService,
   type ManualModeType,
 } from '@/protocol/lead-lines';
-import { linesOf, ringsOf, setLines } from './element-lines';
+import { linesOf, outlinesOf, ringsOf, setLines, type Outlines } from './element-lines';
 import { drawLeadLine, pathOf, type LeadLine, type Ring } from './lead-line';
 import { NewLines } from './new-lines';
 import { Obstacles } from './obstacles';
@@ -49,13 +49,15 @@ export class LeadLines implements LeadLineService {
   #obstacles(
     canvas: QCanvas,
     renewed: ReadonlySet<SceneElement> = new Set(),
-    find = (element: SceneElement) => ringsOf(canvas, element),
+    find = (element: SceneElement): Outlines => outlinesOf(canvas, element),
   ): Obstacles {
     const elements = canvas.getInteractiveElements().filter(({ visible, type }) => visible && hasOutlines(type));
-    const rings = new Map(elements.map(element => [element, find(element)]));
+    const outlines = elements.map(find);
+    const rings = new Map(elements.map((element, at) => [element, outlines[at].rings]));
+    const openLines = outlines.flatMap(own => own.openLines);
     const cut = elements.filter(element => this.isCut(element));
     const cuts = cut.flatMap(element => rings.get(element)!);
-    const obstacles = new Obstacles([...rings.values()].flat(), cuts, this.room);
+    const obstacles = new Obstacles([...rings.values()].flat(), cuts, this.room, openLines);
     for (const [element, own] of rings)
       if (!renewed.has(element))
         for (const line of linesOf(element))
@@ -73,14 +75,16 @@ export class LeadLines implements LeadLineService {
 
   /**
    * For a job that cuts these elements, x and y in turn. Elements move after their lines were made, and copies take theirs
-   * along: a line that would cut into another part by now is left out.
+   * along: a line that would cut into another part or leave the work area by now is left out.
    */
   linesToCut(elements: readonly SceneElement[], canvas: QCanvas): { lines: Map<string, number[][]>; isAll: boolean } {
     const lines = new Map<string, number[][]>();
     if (!elements.some(element => linesOf(element).length)) return { lines, isAll: true };
     const cut = elements.filter(({ type }) => hasOutlines(type));
-    const rings = cut.map(element => ringsOf(canvas, element));
-    const obstacles = new Obstacles(rings.flat(), rings.flat());
+    const outlines = cut.map(element => outlinesOf(canvas, element));
+    const rings = outlines.map(own => own.rings);
+    const openLines = outlines.flatMap(own => own.openLines);
+    const obstacles = new Obstacles(rings.flat(), rings.flat(), this.room, openLines);
     let isAll = true;
     cut.forEach(({ id, customData }, i) => {
       const own = linesOf({ customData }).filter(({ ring }) => rings[i][ring]);
@@ -105,11 +109,11 @@ export class LeadLines implements LeadLineService {
     if (!canvas || !elements.length) return { code: whyNone(given) };
     this.length = length;
     // Thousands of elements take seconds each time.
-    const findRings = memoize((element: SceneElement) => ringsOf(canvas, element));
+    const find = memoize((element: SceneElement) => outlinesOf(canvas, element));
     const isOutside = tangentLineType === TangentLineType.OUTSIDE;
-    const made = new NewLines(this.#obstacles(canvas, new Set(elements), findRings), { length, isOutside });
+    const made = new NewLines(this.#obstacles(canvas, new Set(elements), find), { length, isOutside });
     const changes = elements.flatMap(element => {
-      const rings = findRings(element);
+      const { rings } = find(element);
       return rings.length ? [{ element, lines: made.leadTo(rings) }] : [];
     });
     if (!changes.length) return { code: ErrorCode.ALL_DISPLAY_UNCLOSED };

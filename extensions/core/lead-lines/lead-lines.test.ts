@@ -114,6 +114,33 @@ it('cuts into no letter', async () => {
   expect(leadIn()).toMatchObject({ isAll: true });
 });
 
+it('cuts into no part that is drawn line by line', async () => {
+  const part = draw(path);
+  await make([part], TangentLineType.OUTSIDE);
+  const leadIn = () => lines.linesToCut(canvas.getInteractiveElements(), canvas);
+  expect(leadIn()).toMatchObject({ isAll: true });
+  const [[start, next]] = lines.drawnLines(part);
+  const [x, y] = [(start.x + next.x) / 2, (start.y + next.y) / 2];
+  draw(`M${x - 1} ${y - 1}L${x + 1} ${y + 1}`);
+  draw(`M${x + 1} ${y - 1}L${x - 1} ${y + 1}`);
+  expect(leadIn()).toMatchObject({ isAll: false });
+  await make([part], TangentLineType.OUTSIDE);
+  expect(leadIn()).toMatchObject({ isAll: true });
+});
+
+it.each([
+  ['upper', path, { y: 0 }],
+  ['lower', 'M50 50H10V10H50Z', { y: 260 }],
+])('leaves the work area with no part that has been moved to its %s edge', async (_name, dPath, place) => {
+  const own = new LeadLines(() => canvas, vi.fn(), undefined, { width: 400, height: 300 });
+  const part = draw(dPath);
+  await own.generateAuto([part], { tangentLineType: TangentLineType.OUTSIDE, length: 2 });
+  const leadIn = () => own.linesToCut(canvas.getInteractiveElements(), canvas);
+  expect(leadIn()).toMatchObject({ isAll: true });
+  canvas.updateDisplayObjectsAttributes(place, { displayObjectsQuery: [part] });
+  expect(leadIn()).toEqual({ lines: new Map([[part, []]]), isAll: false });
+});
+
 it('refuses open lines', async () => {
   expect(await make([draw('M0 0L10 10')], TangentLineType.INSIDE)).toEqual({ code: ErrorCode.ALL_DISPLAY_UNCLOSED });
 });

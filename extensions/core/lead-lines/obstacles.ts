@@ -41,8 +41,10 @@ export class Obstacles {
     cuts: readonly Ring[],
     /** Where the head may go. */
     private readonly room = { width: Infinity, height: Infinity },
+    openLines: readonly (readonly PointLike[])[] = [],
   ) {
     this.#tree.load(rings.flatMap(ring => ring.map((from, i) => stretchOf(from, ring[(i + 1) % ring.length]))));
+    this.#tree.load(openLines.flatMap(line => line.slice(1).map((to, i) => stretchOf(line[i], to))));
     this.#parts = new OutlineIndex(cuts.map(outlineOf));
   }
 
