@@ -25,3 +25,12 @@ it('closes its own panel only, not what was opened after it was called off', asy
   await fill();
   expect(close).toHaveBeenCalledOnce();
 });
+
+it('copies nothing on a canvas that was opened while the camera took its picture', async () => {
+  const appContext = { backGroundInfo: {}, canvasId: 'first', shapeMatch: vi.fn(async () => [{}]) };
+  const camera = { refreshBackground: async () => void (appContext.canvasId = 'second') };
+  const batchFill = new BatchFill({ contexts: { appContext, deviceContext: {} }, camera } as never);
+  expect(await batchFill.fill()).toBe(false);
+  expect(appContext.shapeMatch).not.toHaveBeenCalled();
+  expect(await batchFill.fill()).toBeUndefined();
+});

@@ -35,9 +35,12 @@ export class BatchFill {
     const running = (this.running = new AbortController());
     const { signal } = running;
     try {
+      const { canvasId } = appContext;
       const { hasBackground, backgroundEnabled } = appContext.backGroundInfo;
       if (!hasBackground) await camera.refreshBackground(instanceId);
       else if (!backgroundEnabled) appContext.updateBackVisible(true);
+      // Whoever has gone to another canvas meanwhile wants no copies of what is selected there.
+      if (canvasId !== appContext.canvasId) return false;
       const copies = signal.aborted ? [] : await appContext.shapeMatch(signal);
       if (signal.aborted) return false;
       return copies.length ? undefined : 'ext.camera.none_alike';
