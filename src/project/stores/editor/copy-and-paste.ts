@@ -1,5 +1,8 @@
 import { BUILD_IN_PLUGIN_EVENT, EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
+import type { SceneElement } from '@/canvas/contracts';
+import type { BitmapElement } from '@/canvas/model/bitmap';
 import { withMasks, type ElementRecord } from '@/canvas/model/record';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { PointLike } from '@/geometry/point';
 import { delay } from '@/platform/async';
 import { QCanvasManager } from '../../canvases/registry';
@@ -32,6 +35,19 @@ async function getEffectDataFromPlugins(ids: string[]): Promise<unknown> {
   return Promise.race([answer, delay(LONGEST_ANSWER).then(() => null)]);
 }
 
+/** After an undo, a large picture is still on its way: until it has come, its element has the pixels of the other one. */
+async function awaitPicture(canvas: QCanvas, record: ElementRecord): Promise<ElementRecord> {
+  const element = canvas.getElementById(record.id!) as (SceneElement & Partial<BitmapElement>) | undefined;
+  if (!element?.awaitedPicture) return record;
+  let base64: string | undefined;
+  while (element.awaitedPicture && !element.destroyed) {
+    base64 = element.awaitedPicture;
+    await element.ready;
+  }
+  // One that was deleted at once is copied all the same.
+  return element.destroyed ? { ...record, base64 } : canvas.recordOf(element, { texture: true });
+}
+
 const idsOf = (records: readonly ElementRecord[]) => records.flatMap(({ id }) => id ?? []);
 
 export const clipboardActions = (state: EditorState) => {
@@ -50,16 +66,17 @@ export const clipboardActions = (state: EditorState) => {
     const groupTags = [...canvas.getSelectedGroupTags()];
     const pasteGroupMap = canvas.getPasteGroupMap();
     const processing = copyParameters(idsOf(withMasks(data)));
+    const pictures = Promise.all(data.map(record => awaitPicture(canvas, record)));
     return {
       clipType,
       contentID: crypto.randomUUID(),
       canvasId: QCanvasManager.id,
-      data,
       ...(type !== undefined && { type }),
       groupTags,
       pasteGroupMap,
       subOpMode: state.subOpMode.value,
       effectData: await getEffectDataFromPlugins(idsOf(data)),
+      data: await pictures,
       ...(processing && { processing }),
     };
   }
