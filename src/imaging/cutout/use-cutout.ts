@@ -30,6 +30,8 @@ import {
 
 /** The service takes no more pixels than a square of this side has. */
 const maxImageSize = 4100;
+/** Milliseconds after which the dialog opens without its pictures. */
+const LONGEST_WAIT = 1000;
 
 /** A cut-out of the chosen bitmap: on one tab by AI, on the other by hand. The one in front gives the result. */
 export function useCutout({ warnOffline }: { warnOffline(): void }) {
@@ -39,6 +41,8 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   const autoCanvas = shallowRef<AutoCutoutCanvas>();
   const manualCanvas = shallowRef<ManualCanvas>();
   const state = reactive({
+    /** The storage takes long to bring an earlier cut-out. */
+    isLate: false,
     currentTopTab: 'autoCutout' as CutoutTab,
     /** The AI's mask is awaited. */
     loading: false,
@@ -83,6 +87,8 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     session.abort();
     session = new AbortController();
     const { signal } = session;
+    state.isLate = false;
+    setTimeout(() => !signal.aborted && showWaiting(), LONGEST_WAIT);
     const { id, surface } = store.picture!;
     const [element] = useEditorStore().canvas!.getMultiDisplayJSON([id], { texture: true });
     const known = await getCache(id, element);
@@ -110,6 +116,13 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     buildCanvases(source && mask);
     if (source && aiMask) setAIMask(aiMask, Boolean(mask && record.isAutoSet));
     else if (isAuto.value) void handleCutout();
+  }
+
+  /** So that whoever doesn't want to wait can cancel. */
+  function showWaiting(): void {
+    if (canvas.value) return;
+    const currentTopTab = isAIOffered ? 'autoCutout' : 'manualCutout';
+    Object.assign(state, { isLate: true, currentTopTab, hasSetMask: false, loading: true, cancelDisabled: false });
   }
 
   /** Both begin with what stays so far. */
