@@ -144,13 +144,13 @@ export class ImageProcessMixin {
     id: string,
     mode: string,
     { colors, names }: { colors: string[]; names: string[] },
-    options: { hasHalftone?: boolean; radius?: number } = {},
+    { signal, ...options }: { hasHalftone?: boolean; radius?: number; signal?: AbortSignal } = {},
   ): Promise<ElementRecord[]> {
     const [source] = this.getViewportDisplayObjects([id]);
     if (source?.type !== DISPLAY_TYPE.BITMAP || mode !== 'cmyk') return [];
     const { originBase64 } = source as BitmapElement;
     const pictures = await separateInks(originBase64, options);
-    if (source.destroyed) return [];
+    if (source.destroyed || signal?.aborted) return [];
     const { id: _id, groupTag: _tag, ...base } = this.snapshotOf(source);
     const records = pictures.map((base64, i) => ({
       ...base,
