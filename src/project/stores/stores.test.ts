@@ -169,6 +169,22 @@ describe('smaller stores', () => {
     expect(await arrival).toEqual([]);
   });
 
+  it('asks once about large pictures that arrive together, and fits them all', async () => {
+    const importing = useImportStore();
+    const bring = vi.spyOn(editor.canvas!, 'loadResToViewport').mockResolvedValue([]);
+    const arrivals = ['one.svg', 'two.svg'].map(name => {
+      const file = new File([], name);
+      const drawing = { name, data: { width: 1e6, height: 1e6 } };
+      return importing.openImage({ file, fileToResMap: new Map([[file, drawing]]) } as never);
+    });
+    await vi.waitUntil(() => editor.fitSizeModal.visible);
+    await delay(0);
+    editor.fitSizeModal.promiseHandler!.resolve(true);
+    void editor.updateFitSizeVisible(false);
+    await Promise.all(arrivals);
+    expect(bring.mock.calls.map(([, , options]) => options?.fitToViewPort)).toEqual([true, true]);
+  });
+
   it('brings no pictures whose download was cancelled', async () => {
     const importing = useImportStore();
     const bring = vi.spyOn(editor.canvas!, 'replaceDisplayWithNewRes').mockResolvedValue([[]]);

@@ -38,10 +38,14 @@ const isLarger = ({ data }: EditorResource): boolean => {
   return (data?.width ?? 0) > worldContentWidth || (data?.height ?? 0) > worldContentHeight;
 };
 
-/** Asks only when something is larger than the work area and no choice is remembered. */
+/**
+ * Asks only when something is larger than the work area and no choice is remembered. What arrives while the question is
+ * open shares its answer.
+ */
 async function askToFit(resources: EditorResource[], given?: boolean): Promise<boolean> {
   if (!resources.some(isLarger)) return false;
-  return given ?? getImageFitSize() ?? (await updateFitSizeVisible(true));
+  const asked = useEditorState().fitSizeModal.promiseHandler?.promise;
+  return given ?? getImageFitSize() ?? (await (asked ?? updateFitSizeVisible(true)));
 }
 
 const show = (added: readonly ElementRecord[]): void => {
