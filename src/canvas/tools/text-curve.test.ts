@@ -55,6 +55,27 @@ describe('the handle that bends a text', () => {
     expect(curve.handle.visible).toBe(true);
   });
 
+  it('keeps as a step what was bent until something else is selected', () => {
+    const { canvas, place, send, move, bend } = openWithText();
+    canvas.importDisplayJSON([{ type: 'TEXT', id: 'other', text: 'H', x: 20, y: 20, scale: { x: 1, y: 1 } }], {
+      createNewID: false,
+      autoSelected: false,
+    });
+    const steps = canvas.operationStack.undoStack.length;
+    const { x, y } = place();
+    send('pointerdown', x, y);
+    move(x, y + 10);
+    move(x, y + 15);
+    canvas.selectSpecDisplays(['other']);
+    move(x, y + 30);
+    send('pointerup', x, y + 30);
+    vi.advanceTimersByTime(20);
+    expect(bend()).toEqual([56, 15]);
+    const other = canvas.getElementById('other') as unknown as TextElement;
+    expect(other.style.curveY).toBe(0);
+    expect(canvas.operationStack.undoStack.length - steps).toBe(1);
+  });
+
   it('makes no step of a press that moves nothing, and straightens by a double click', () => {
     const { canvas, dragBy, bend, curve, place, send } = openWithText({
       styleOpts: { shape: 'component', shapeAttrs: createTextCurveHandle() },

@@ -136,6 +136,7 @@ export class TextCurveHandle extends SceneNode {
     };
     transformer
       .on('SELECT', () => this.#findTarget())
+      .on('dragend', () => this.#endDrag())
       .on('pointerdown', () => (this.transformerMoving = true))
       .on('pointerup', onFrameUp)
       .on('pointerupoutside', onFrameUp);
@@ -263,10 +264,11 @@ export class TextCurveHandle extends SceneNode {
   }
 
   #onDragEnd(): void {
-    if (!this.target || !this.handleDragging) return;
+    const { target } = this;
+    if (!target || !this.handleDragging) return;
     this.transformer.commitGroup({ type: 'text_curve' });
     this.#tell('onDragEnd');
-    if (this.options.autoAdjustOnDragEnd) requestAnimationFrame(() => this.#pullIntoReach());
+    if (this.options.autoAdjustOnDragEnd) requestAnimationFrame(() => target === this.target && this.#pullIntoReach());
     this.emit(TEXT_CURVE_EVENT.END);
   }
 
@@ -277,6 +279,12 @@ export class TextCurveHandle extends SceneNode {
     this.#showTransformer();
     this.draw();
     this.#tell('onPointerUp');
+  }
+
+  /** Ends what the pointer does to the text, where it is. */
+  #endDrag(): void {
+    this.handle.reset();
+    this.#release();
   }
 
   #cancel(): void {

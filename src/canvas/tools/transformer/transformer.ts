@@ -270,6 +270,7 @@ export class Transformer extends TransformerFrame {
   endDrag(): void {
     if (this.#press) this.#endMove();
     for (const handle of Object.values(this.handles)) handle.reset();
+    this.emit('dragend');
   }
 
   #cursorOf(zone: string | null): string {
