@@ -1,5 +1,8 @@
 import { fileHelper } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { useProjectStore } from '@/project/stores/project-store';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { whileAwake } from '@/protocol/while-awake';
 import { machine, untilDisconnected } from '../machine';
 
@@ -20,6 +23,9 @@ export async function frame({ running, inPreview = false }: { running: boolean; 
       const { border } = ext.againProcess ? taskManager.getTask(deviceInfo.snCode) : taskManager.tempTask;
       return fileHelper.readGcode(border);
     });
+    // Whoever has gone to another tab meanwhile isn't in front of this one's machine.
+    const tabId = useProjectStore().projectID;
+    if ((await postMessageToMain(COMMON_VIEW_EVENT.IsActiveTab, { tabId })) === false) return;
     await untilDisconnected(ext, ext.startWalkBorder(gcode));
   } catch (error) {
     logger.error('Error in walkBorder=>', error);

@@ -2,9 +2,10 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { effectScope, nextTick, reactive, ref, watch } from 'vue';
-import '@/project/testing/fake-host';
+import { host } from '@/project/testing/fake-host';
 import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { addFeature } from '@/project/feature';
+import { fileHelper } from '@/platform/bridge';
 import { useMessageStore } from '@/platform/message-store';
 import { usePrint } from '../entry/use-print';
 import { DataSourceManage } from '../parameters/data-source-manage';
@@ -289,4 +290,15 @@ it('tells a machine to go on that could not hear of the pause', async () => {
   expect(goOn).not.toHaveBeenCalled();
   await answer('go on');
   expect(goOn).toHaveBeenCalledOnce();
+});
+
+it.each([true, false])('moves the head for framing only before the user’s eyes (tab in front: %s)', async isInFront => {
+  host.answer = event => (event === 'IsActiveTab' ? isInFront : undefined);
+  Object.assign(fileHelper, { readGcode: async () => 'G0' });
+  Object.defineProperty(ext, 'gcodeBuilder', { value: { walkBorderGcode: async () => {} } });
+  Object.assign(ext.taskManager, { tempTask: { border: 'border.gcode' } });
+  ext.dataParser = {} as never;
+  const move = vi.spyOn(ext, 'startWalkBorder').mockResolvedValue();
+  await store.walkBorder({ running: false });
+  expect(move).toHaveBeenCalledTimes(Number(isInFront));
 });
