@@ -10,6 +10,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { QCanvasManager } from '../canvases/registry';
 import { fontManager } from '../fonts';
 import { useOperationStore } from '../history/operation-store';
+import { useDisplayStore } from '../stores/display-store';
 import { useEditorState } from '../stores/editor-state';
 import { useImportStore } from '../stores/import-store';
 import { readContentRecord, type ContentRecord } from './content-record';
@@ -108,7 +109,8 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
 async function loadFonts(content: ContentRecord, records: ElementRecord[]): Promise<void> {
   try {
     // Another view may know a font that was installed since this one has read the list. Once is enough.
-    if (content.isFromElsewhere && content !== QCanvasManager.clipboardData) await fontManager().findFontsOf(records);
+    if (content.isFromElsewhere && content !== QCanvasManager.clipboardData)
+      await useDisplayStore().findFontsOf(records);
     await fontManager().preloadFontAndGlyphsForObjs(records);
   } catch (error) {
     logger.warn('=> paste: fonts', error);

@@ -9,6 +9,7 @@ import { QCanvasManager } from '../canvases/registry';
 import { forgetCanvasMember } from '../document/opened-document';
 import { fontManager } from '../fonts';
 import { neighbours } from '../neighbours';
+import { useDisplayStore } from '../stores/display-store';
 import { useEditorState } from '../stores/editor-state';
 import { renderCanvas } from '../stores/editor/canvas-list';
 import { useFontStore } from '../stores/font-store';
@@ -22,7 +23,7 @@ export async function showCanvases(request: {
 }): Promise<{ convertTextToPathsResults: PathsOfTexts }> {
   const { canvas, version, canvasId } = request;
   QCanvasManager.id = canvasId;
-  await fontManager().findFontsOf(canvas.flatMap(({ displays = [] }) => displays));
+  await useDisplayStore().findFontsOf(canvas.flatMap(({ displays = [] }) => displays));
   const found = checkAndPreprocessDisplays(canvas, fontManager(), TextGlyphs, DISPLAY_TYPE, version);
   const lost = found.lossFontTextInfos as LostText[];
   const canBecomePaths = found.supportTextToPath && !lost.every(text => isVariable(canvas, text));

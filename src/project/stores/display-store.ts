@@ -1,6 +1,7 @@
 import { isPlainObject, merge } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
+import type { ElementRecord } from '@/canvas/model/record';
 import type { GroupedFontList } from '@/fonts';
 import { fontManager } from '../fonts';
 
@@ -89,6 +90,11 @@ export const useDisplayStore = defineStore('displayStore', () => {
   async function listDisplayFonts(): Promise<void> {
     updateFontList(await fontManager().getGroupedFontList());
   }
+  /** Before stored texts are shown. Fonts that have been installed since the list was read join it. */
+  async function findFontsOf(records: ElementRecord[]): Promise<void> {
+    await fontManager().findFontsOf(records);
+    if (fontLoaded.value) await listDisplayFonts();
+  }
 
   return {
     disabled,
@@ -104,5 +110,6 @@ export const useDisplayStore = defineStore('displayStore', () => {
     resetDisplayPanelAttrs,
     updateFontList,
     listDisplayFonts,
+    findFontsOf,
   };
 });

@@ -6,6 +6,9 @@ import { watch } from 'vue';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { localization } from '@/texts';
 import { delay } from '@/platform/async';
+import { FontSource } from '@/fonts';
+import { fontManager } from '../fonts';
+import { showCanvases } from '../open/show-canvases';
 import { projectRevision } from '../project-status';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useDeviceErrorStore } from './device-error-store';
@@ -85,6 +88,20 @@ describe('the editor’s store', () => {
     canvas!.selectSpecDisplays(['b']);
     expect(first.stroke?.width).toBe(1);
     expect(useDisplayStore().attrs).toMatchObject({ stroke, fill: { color: 5 } });
+  });
+
+  it('offers a font that was installed since, and that a project needs', async () => {
+    const display = useDisplayStore();
+    const newer = { system: { key: FontSource.SYSTEM, fonts: new Map() } };
+    let list = {};
+    const spies = [
+      vi.spyOn(fontManager(), 'getGroupedFontList').mockImplementation(async () => list),
+      vi.spyOn(fontManager(), 'findFontsOf').mockImplementation(async () => void (list = newer)),
+    ];
+    await display.listDisplayFonts();
+    await showCanvases({ canvas: [], version: '2.5.0', canvasId: editor.currentId });
+    expect(display.fonts).toBe(newer);
+    for (const spy of spies) spy.mockRestore();
   });
 
   it('counts every change of the list of canvases as unsaved', async () => {
