@@ -30,7 +30,8 @@ export async function addressToFile(address: string, name: string): Promise<File
 export async function generatorUrlToFile(url: string): Promise<File> {
   const blob = await fetchBlob(url);
   const extension = /\.(\w+)(?:[?#]|$)/.exec(url)?.[1] ?? 'png';
-  const isImage = blob.type.startsWith('image/');
-  const type = isImage ? blob.type.replace('+xml', '') : `image/${extension}`;
+  // Some servers also name the letters' code, which no extension may hold.
+  const [given] = blob.type.split(';');
+  const type = given.startsWith('image/') ? given.trim().replace('+xml', '') : `image/${extension}`;
   return new File([blob], `imageName.${type.slice('image/'.length)}`, { type });
 }

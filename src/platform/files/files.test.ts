@@ -6,7 +6,7 @@ import { exportFile } from './export-file';
 import { parseObject, stringifyObject } from './map-json';
 import { CancelOpenFile, openBrowserDialog } from './open-file-dialog';
 import { PrefixedStorage } from './prefixed-storage';
-import { base64ToFile } from './address-to-file';
+import { base64ToFile, generatorUrlToFile } from './address-to-file';
 import { fetchBlob } from './fetch-blob';
 import { extname } from './file-names';
 import { readFileToImage, readFileToJson } from './read-file';
@@ -47,6 +47,13 @@ it('waits for no address that has fallen silent', async () => {
   vi.stubGlobal('$rpcClient', { invoke });
   expect((await fetchBlob('https://elsewhere.example/a.png')).size).toBe(3);
   expect(invoke).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ timeout: 60_000 }));
+  vi.unstubAllGlobals();
+});
+
+it('names a downloaded drawing by its type, whatever else the server says of it', async () => {
+  const blob = new Blob(['<svg/>'], { type: 'image/svg+xml; charset=utf-8' });
+  vi.stubGlobal('fetch', async () => ({ ok: true, blob: async () => blob }));
+  expect((await generatorUrlToFile('/drawing?id=1')).name).toBe('imageName.svg');
   vi.unstubAllGlobals();
 });
 
