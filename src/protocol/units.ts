@@ -44,10 +44,10 @@ export function getUnitScaleBySVGLengthType(type: number): number {
   return SVG_LENGTH_SCALES[type] ?? SVG_LENGTH_SCALES[0];
 }
 
-/** By the number that `$INSUNITS` has for it: none, inch, foot, mile, mm, cm, m, km, and so on up to the parsec. */
+/** By the number that `$INSUNITS` has for it: none, inch, foot, mile, mm, cm, m, km, and so on up to the parsec and the feet of surveyors. */
 const DXF_UNIT_SCALES = [
   1, 25.4, 304.8, 1609344, 1, 10, 1000, 1e6, 2.54e-5, 0.0254, 914.4, 1e-7, 1e-6, 0.001, 100, 1e4, 1e5, 1e12, 1.496e14,
-  9.4607e18, 3.0857e19,
+  9.4607e18, 3.0857e19, 304.80061, 25.400051, 914.40183, 1609347.2,
 ];
 
 /** Millimetres in one drawing unit of a DXF file. */
