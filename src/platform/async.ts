@@ -33,6 +33,15 @@ export function createPromiseHandler<Value = void>() {
   return { promise, resolve, reject };
 }
 
+/** Work that can't be stopped goes on when the signal comes, but nobody waits for it any more. */
+export async function unlessAborted<Value>(signal: AbortSignal, work: Promise<Value>): Promise<Value> {
+  signal.throwIfAborted();
+  const { promise, reject } = createPromiseHandler<never>();
+  const stop = () => reject(signal.reason);
+  signal.addEventListener('abort', stop);
+  return Promise.race([work, promise]).finally(() => signal.removeEventListener('abort', stop));
+}
+
 export interface RetryOptions<Value> {
   maxTry: number;
   delay: number;

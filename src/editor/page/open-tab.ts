@@ -3,7 +3,6 @@ import { updateGlobalConfig } from '@/canvas/model/global-config';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { gtmOsInfo } from '@/platform/analytics/application-events';
 import { delay } from '@/platform/async';
-import { generatorUrlToFile } from '@/platform/files/address-to-file';
 import { logger } from '@/platform/logger';
 import { pauseProjectLoading } from '@/platform/project-loading';
 import { useSettingsLocal } from '@/platform/settings';
@@ -37,17 +36,22 @@ async function uncover(): Promise<void> {
 const starts: Record<string, (value: any, payload: Record<string, any>) => unknown> = {
   openVivra: (isWanted: boolean) => isWanted && useEmbedPageStore().openVivraPage(),
   async importImage({ url, source, traceInfo = {} }) {
-    const file = await generatorUrlToFile(url);
-    await useImportStore().openImage({ file, resourceOrigin: source, traceInfo, source });
+    const importing = useImportStore();
+    const file = await importing.downloadImage(url);
+    await importing.openImage({ file, resourceOrigin: source, traceInfo, source });
   },
   importPDF: (isWanted: boolean, { certType }) => isWanted && importCertificate(certType),
 };
 
-/** What the tab was opened for besides its project. */
+/** What the tab was opened for besides its project. Without a picture that can't be had, it is a tab like any other. */
 async function doWhatWasAsked(): Promise<void> {
   const payload = await takeWishes(Object.keys(starts));
   for (const [name, value] of Object.entries(payload))
-    if (Object.hasOwn(starts, name)) await starts[name](value, payload);
+    try {
+      if (Object.hasOwn(starts, name)) await starts[name](value, payload);
+    } catch (error) {
+      logger.error('=> editor start', name, error);
+    }
 }
 
 async function prepareTexts(): Promise<void> {

@@ -4,7 +4,7 @@ import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
 import { readCopiedWords } from '@/canvas/model/text/characters';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
-import { nextFrame } from '@/platform/async';
+import { nextFrame, unlessAborted } from '@/platform/async';
 import { generatorUrlToFile } from '@/platform/files/address-to-file';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
@@ -35,9 +35,19 @@ export const useImportStore = defineStore('importStore', () => {
   /** Files that could not be read, until the editor has named them. */
   const refusedFiles: string[] = [];
 
+  /** Tells the user when nothing comes, and fails. */
+  async function downloadImage(url: string): Promise<File> {
+    try {
+      return await generatorUrlToFile(url);
+    } catch (error) {
+      void updateMaterialDownloadStatus('failed');
+      throw error;
+    }
+  }
+
   async function importImage(request: DownloadRequest): Promise<void> {
     const { url, source, traceInfo } = request;
-    const file = await generatorUrlToFile(url);
+    const file = await downloadImage(url);
     openImage({ file, resourceOrigin: source, traceInfo, source }).catch(() => {});
   }
 
@@ -102,8 +112,8 @@ export const useImportStore = defineStore('importStore', () => {
     const signal = readingSignal();
     await toggleMaterialLoading(true);
     try {
-      const found = await downloadAll(list);
-      if (signal.aborted) return list.map(() => []);
+      const found = await unlessAborted(signal, downloadAll(list)).catch(() => undefined);
+      if (!found) return list.map(() => []);
       if (found.length < list.length) await updateMaterialDownloadStatus(found.length ? 'partialFailed' : 'failed');
       if (!found.length) throw new Error('no files downloaded successfully');
       return await openImageList(found, { skipMaterialLoading: true });
@@ -125,6 +135,7 @@ export const useImportStore = defineStore('importStore', () => {
     materialDownloadStatus,
     openImage,
     openImageList,
+    downloadImage,
     /** Nothing comes of the files that are being read. */
     cancelReading: cancel,
     solveImagesAndCheckSize,

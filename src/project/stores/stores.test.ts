@@ -202,6 +202,25 @@ describe('smaller stores', () => {
     expect(bring.mock.calls.map(([, , options]) => options?.fitToViewPort)).toEqual([true, true]);
   });
 
+  it('forgets files that are cancelled while they are read', async () => {
+    const importing = useImportStore();
+    const file = Object.assign(new File([], 'slow.svg'), { arrayBuffer: () => new Promise(() => {}) });
+    for (const open of [() => importing.openImage({ file }), () => importing.openImageList([{ file }])]) {
+      const arrival = open();
+      await delay(100);
+      expect(importing.materialLoading).toBe(true);
+      importing.cancelReading();
+      expect((await arrival).flat()).toEqual([]);
+      expect(importing.materialLoading).toBe(false);
+    }
+  });
+
+  it('says that a picture can’t be downloaded', async () => {
+    const importing = useImportStore();
+    await expect(importing.importImage({ url: 'https://elsewhere.example/a.png' })).rejects.toThrow();
+    expect(importing.materialDownloadStatus).toBe('failed');
+  });
+
   it('brings no pictures whose download was cancelled', async () => {
     const importing = useImportStore();
     const bring = vi.spyOn(editor.canvas!, 'replaceDisplayWithNewRes').mockResolvedValue([[]]);

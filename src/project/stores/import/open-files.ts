@@ -3,6 +3,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { bringIntoView } from '@/canvas/q-canvas/uncover';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { loadFileToEditorRes } from '@/io/import/load-file';
+import { unlessAborted } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { getImageFitSize } from '@/platform/settings';
 import { PROJECT_STATUS } from '@/project/editor-constants';
@@ -109,7 +110,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     const isIntoText = isWriting();
     if (!skipMaterialLoading) await toggleMaterialLoading(true);
     try {
-      const resource = request.fileToResMap?.get(file) ?? (await loadFileToEditorRes(file));
+      const resource = request.fileToResMap?.get(file) ?? (await unlessAborted(signal, loadFileToEditorRes(file)));
       if (!resource.data) throw new Error(`no supported file. [${String(file)}]`);
       const canvas = currentCanvas();
       // While the user reads the question.
@@ -135,8 +136,9 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   /** Reads all files, and asks once whether large ones shall be fitted into the work area. */
   async function solveImagesAndCheckSize(
     files: readonly (File | string)[],
+    signal = reading.signal,
   ): Promise<{ resList: EditorResource[]; fitToViewPort: boolean }> {
-    const resList = await Promise.all(files.map(file => loadFileToEditorRes(file)));
+    const resList = await unlessAborted(signal, Promise.all(files.map(file => loadFileToEditorRes(file))));
     return { resList, fitToViewPort: await askToFit(resList) };
   }
 
@@ -150,7 +152,8 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     const { signal } = reading;
     const isIntoText = isWriting();
     try {
-      const { resList, fitToViewPort } = await solveImagesAndCheckSize(requests.map(({ file }) => file));
+      const files = requests.map(({ file }) => file);
+      const { resList, fitToViewPort } = await solveImagesAndCheckSize(files, signal);
       const readable = requests.flatMap((request, i) => (resList[i].data ? { request, resource: resList[i] } : []));
       const refused = requests.filter((_, i) => !resList[i].data);
       if (!readable.length) throw new Error('nothing could be read');
