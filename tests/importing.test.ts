@@ -120,7 +120,7 @@ it('places drawings in their true size, and names what could not be shown and wh
 
 it('reads a large drawing until the user cancels it, and leaves nothing of it', async () => {
   const { types } = await maker.drawn();
-  const paths = Array.from({ length: 30_000 }, (_, i) => `<path d="M${i % 200} ${i / 200}h.5v.5z"/>`);
+  const paths = Array.from({ length: 60_000 }, (_, i) => `<path d="M${i % 200} ${i / 200}h.5v.5z"/>`);
   writeFileSync(
     join(folder, 'map.svg'),
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 150">${paths.join('')}</svg>`,

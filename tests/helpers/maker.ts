@@ -205,7 +205,7 @@ export class Maker {
       const now: Record<string, unknown> = await this.drawn();
       return Object.entries(wanted).every(([key, value]) => JSON.stringify(now[key]) === JSON.stringify(value));
     }, JSON.stringify(wanted)).catch(async error => {
-      throw new Error(`${error.message} ${JSON.stringify(await this.drawn())}`);
+      throw new Error(`${error.message} ${JSON.stringify(await this.drawn()).slice(0, 1000)}`);
     });
   }
 
