@@ -50,8 +50,12 @@ export class DiscoveryRequests {
     context.onGone(() => isStopped() || this.stop());
     try {
       // Ports in use can't be asked by another process.
-      if (type === 'usb') void this.tellHeldPorts(context, eventKey);
-      return await client.discover({ type, eventKey, models, held: this.serial.heldPaths });
+      const telling = type === 'usb' ? this.tellHeldPorts(context, eventKey) : Promise.resolve();
+      const hasTold = telling.catch((error: unknown) => console.error('=> held ports', error));
+      const found = await client.discover({ type, eventKey, models, held: this.serial.heldPaths });
+      // The page hears no more once this has ended, and a machine that is off keeps those behind it waiting.
+      await hasTold;
+      return found;
     } catch (error) {
       if (!isStopped()) throw error;
       console.log('=> Discover ended early.', type);

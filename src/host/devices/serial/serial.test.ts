@@ -132,6 +132,22 @@ describe('connecting', () => {
     removeProcesses();
   });
 
+  it('lists a machine that is connected, though another one there is off and keeps it waiting', async () => {
+    const removeProcesses = await buildProcesses('discover');
+    const held = ['off', 'on'];
+    const search = new DiscoveryRequests({
+      heldPaths: [cable.path],
+      items: held.map(connectIdentity => ({ connectIdentity })),
+      getById: () => ({ productData: { extId: 'Marlo' } }),
+      isBusy: () => false,
+      getData: (path: string) => pause(path === 'off' ? 3000 : 0),
+      findLeftAtWork: async () => [],
+    } as never);
+    await search.discover(heard.context, { type: 'usb', eventKey: 'key' });
+    expect(heard.sent.map(({ data }) => data.id)).toEqual(held);
+    removeProcesses();
+  });
+
   it('tells the projects when the cable is pulled, and connects again', async () => {
     await openPort();
     await cable.unplug();
