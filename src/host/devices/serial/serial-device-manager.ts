@@ -166,7 +166,7 @@ export class SerialDeviceManager {
   private async whileUpdating(path: string, run: () => Promise<void>): Promise<void> {
     if (this.updating.has(path)) throw new Error('port is using');
     // It would lose its brake first, and then its firmware in the middle of a job.
-    if (this.hasJob(path) || this.isBusy(path)) throw new Error(HAS_JOB);
+    if (this.hasJob(path) || this.isBusy(path) || this.leftAtWork.has(path)) throw new Error(HAS_JOB);
     this.updating.add(path);
     try {
       await this.closeById(path);

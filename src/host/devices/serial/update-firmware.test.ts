@@ -79,8 +79,12 @@ describe('through the boot loader', () => {
     await manager.open(cable.path);
     hasJob = true;
     await expect(update({ type: 5, firmwarePath: firmware('40.51.009') })).rejects.toThrow('at work');
-    hasJob = false;
     expect([cable.isOpen, cable.boot.steps]).toEqual([true, []]);
+    // Its user disconnects it, and it goes on: nobody hears of its job any more.
+    await manager.closeById(cable.path);
+    hasJob = false;
+    await expect(update({ type: 5, firmwarePath: firmware('40.51.009') })).rejects.toThrow('at work');
+    expect([cable.isOpen, cable.boot.steps]).toEqual([false, []]);
   });
 
   it('sends nothing but firmware for the board', async () => {
