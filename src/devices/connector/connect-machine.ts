@@ -91,7 +91,10 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
 
   /** Asks the machine who it is. */
   async function identify({ apis }: MachineHandle, { extId, instanceId, from }: ConnectOptions) {
-    const facts = ((await (apis.snPower ?? apis.deviceInfo)?.()) ?? {}) as Partial<DeviceInfo>;
+    const ask = async () => ((await (apis.snPower ?? apis.deviceInfo)?.()) ?? {}) as Partial<DeviceInfo>;
+    let facts = await ask();
+    // One answer may get lost, and without it this would be another machine.
+    if (!facts.snCode) facts = await ask();
     const snCode = facts.snCode || FakeSnCode;
     const expected = serialNumberIn(instanceId);
     if (expected && from !== 'connect' && expected !== snCode) throw new Error('Another machine answers there now.');

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { bound, connect, machines, open } from '../testing/plugged-machines';
+import { bound, connect, deviceService, machines, open } from '../testing/plugged-machines';
 import { expect, it, vi } from 'vitest';
 import { neighbours } from '@/project/neighbours';
 import { CONNECT_TYPE } from '@/protocol/processing';
@@ -43,6 +43,15 @@ it('knows one current machine and leaves no port open, whatever happens in which
       );
     }
   }));
+
+it('knows a machine also when its first answer gets lost', async () => {
+  const machine = await deviceService.getById('usb1');
+  const snPower = vi.fn(machine.apis.snPower).mockResolvedValueOnce({} as never);
+  const getById = vi.spyOn(deviceService, 'getById').mockResolvedValue({ ...machine, apis: { snPower } });
+  await connect('usb1');
+  getById.mockRestore();
+  expect(useConnectorStore().currentInstanceId).toBe('Marlo:A:10');
+});
 
 it('has one object for a machine, however many ask for it while its package loads', async () => {
   const { loadExt } = useConnectorStore();
