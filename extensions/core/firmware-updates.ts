@@ -30,6 +30,10 @@ export class FirmwareUpdates {
       if (!isNetworkMachine(way)) await this.note(way);
       await installFirmware(contexts, way, { image, modelId: machine.id, onProgress });
       await this.forget();
+    } catch (error) {
+      // The host hasn't begun: another project is sending a job there.
+      if (String((error as Error).cause).includes(HAS_JOB)) await this.forget();
+      throw error;
     } finally {
       reactiveData.isUpdatingFirmware = false;
     }
