@@ -67,6 +67,9 @@ async function openChannel(probe: DeviceExtension, { connectIdentity, type, vers
   return channel;
 }
 
+/** Where the wanted one was expected. */
+class OtherMachine extends Error {}
+
 const serialNumberIn = (instanceId = '') => instanceId.split(':')[1];
 
 export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: ConnectorState) => {
@@ -85,7 +88,7 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
         'The connection was not initiated by the device discovery panel, and the device model could not be retrieved.',
       );
     // Another machine may have got the old one's address.
-    if (found.extId !== options.extId) throw new Error(`There is a ${found.extId} now, no ${options.extId}.`);
+    if (found.extId !== options.extId) throw new OtherMachine(`There is a ${found.extId} now, no ${options.extId}.`);
     return { ...options, version: options.version || found.version };
   }
 
@@ -97,7 +100,10 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
     if (!facts.snCode) facts = await ask();
     const snCode = facts.snCode || FakeSnCode;
     const expected = serialNumberIn(instanceId);
-    if (expected && from !== 'connect' && expected !== snCode) throw new Error('Another machine answers there now.');
+    if (expected && from !== 'connect' && expected !== snCode) {
+      if (!facts.snCode) throw new Error('The machine doesn’t say who it is.');
+      throw new OtherMachine('Another machine answers there now.');
+    }
     return { snCode, power: facts.power ?? knownPower(extId, snCode) ?? 0 };
   }
 
@@ -171,10 +177,11 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
     }
   }
 
-  /** The first of a machine's ways that leads to it. */
+  /** The first of a machine's ways that leads to it. `onOther` hears where another one is. */
   async function connectExtByList(
     list: ConnectionWay[] | undefined,
     options: Omit<ConnectOptions, 'connectIdentity' | 'type'>,
+    onOther?: (connectIdentity: string) => void,
   ): Promise<DeviceExtension> {
     if (!Array.isArray(list) || !list.length) throw new Error('无有效连接方式');
     const connectFirst = async (ways: readonly ConnectionWay[], from: ConnectOrigin) => {
@@ -183,6 +190,7 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
           return await connectExt({ ...options, connectIdentity: id, type, from } as ConnectOptions);
         } catch (error) {
           logger.warn('=> connect by list', id, error);
+          if (error instanceof OtherMachine) onOther?.(id);
         }
       return undefined;
     };

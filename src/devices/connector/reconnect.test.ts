@@ -23,6 +23,32 @@ it('takes no other machine for the one that was lost', async () => {
   connector.stopReconnecting();
 });
 
+it('opens a port only once where another machine is by now, until something is plugged in', async () => {
+  const connector = useConnectorStore();
+  const ext = await connect('usb1');
+  const own = machines.get('usb1')!;
+  open.clear();
+  ext.onDisconnect();
+  const ask = vi.spyOn(deviceService, 'getConnectInfo').mockClear();
+  vi.useFakeTimers();
+  try {
+    for (const other of [{ ...own, snCode: 'Z' }, machines.get('usb3')!]) {
+      machines.set('usb1', other);
+      ask.mockClear();
+      connector.tryAgainNow();
+      await vi.advanceTimersByTimeAsync(20_000);
+      expect(ask).toHaveBeenCalledTimes(1);
+    }
+    machines.set('usb1', own);
+    connector.tryAgainNow();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(ext.connected).toBe(true);
+  } finally {
+    vi.useRealTimers();
+    ask.mockRestore();
+  }
+});
+
 it('looks for a lost machine when something is plugged in, unless the user has disconnected it', async () => {
   const connector = useConnectorStore();
   const ext = await connect('usb1');

@@ -28,6 +28,8 @@ class Search {
   private readonly ways: readonly ConnectionWay[];
   private readonly elsewhere: SearchElsewhere;
   private readonly mayHaveMoved: boolean;
+  /** Ports where another machine is by now: its board would start anew with each try, whatever it works on. */
+  private readonly taken = new Set<string>();
   private isStopped = false;
   private endPause = (): void => {};
 
@@ -36,18 +38,22 @@ class Search {
     private readonly state: ConnectorState,
   ) {
     this.ways = waysBackTo(ext);
-    this.elsewhere = new SearchElsewhere(ext, this.ways, () => this.tryNow());
+    this.elsewhere = new SearchElsewhere(ext, this.ways, () => this.endPause());
     this.mayHaveMoved = ext.hasUploadGcode && ext.isInProcessing && this.ways.some(({ id }) => isIP(id));
   }
 
-  async run(connect: (ways: ConnectionWay[]) => Promise<DeviceExtension>): Promise<DeviceExtension | undefined> {
+  async run(
+    connect: (ways: ConnectionWay[], onOther: (id: string) => void) => Promise<DeviceExtension>,
+  ): Promise<DeviceExtension | undefined> {
+    const noteOther = (id: string) => void (isIP(id) || this.taken.add(id));
     let triedAt = this.begunAt;
     for (let attempt = 0; attempt < TRIES && !this.isOver(); attempt++) {
       if (attempt > 0) await this.pause(triedAt + APART - performance.now());
       if (this.isOver()) return undefined;
       triedAt = performance.now();
       try {
-        return await connect([...this.elsewhere.take(), ...this.ways]);
+        const known = this.ways.filter(({ id }) => !this.taken.has(id));
+        return await connect([...this.elsewhere.take(), ...known], noteOther);
       } catch (error) {
         logger.warn('=> reconnect', attempt, error);
         if (this.mayHaveMoved) void this.elsewhere.begin();
@@ -56,7 +62,9 @@ class Search {
     return undefined;
   }
 
+  /** Something may have been plugged in. */
   tryNow(): void {
+    this.taken.clear();
     this.endPause();
   }
 
@@ -105,7 +113,7 @@ export const reconnecting = (state: ConnectorState, actions: Actions) => {
     const { snCode } = ext.deviceInfo;
     const needsHint = !Object.values(state.usedDevices.value).some(used => used.snCode === snCode);
     try {
-      const back = await own.run(ways => connectExtByList(ways, options));
+      const back = await own.run((ways, onOther) => connectExtByList(ways, options, onOther));
       // The user may have chosen another one meanwhile.
       if (!back || state.currentInstanceId.value !== instanceId) return;
       await updateCurrentInstanceId(back, {
