@@ -7,6 +7,10 @@ declare module 'ali-oss' {
     timeout?: number;
     mime?: string;
     headers?: Record<string, string>;
+    /** In bytes. */
+    partSize?: number;
+    /** So many parts are on their way at a time. */
+    parallel?: number;
     progress?: (fraction: number, checkpoint?: Checkpoint) => void | Promise<void>;
   }
   export default class OSS {

@@ -9,6 +9,8 @@ type Upload = (request: Content, onLife: () => void, onAbort: (abort: () => void
 
 /** Up to this size an object goes in one request. */
 const LARGEST_SINGLE = 1024 ** 2;
+/** A storage only counts as alive when a part has arrived, and on a slow line ten objects share the way there. */
+const [PART, PARTS_AT_ONCE] = [256 * 1024, 2];
 
 /** A storage on this computer, which is there for tests and development, needs no encryption. */
 const isLocal = (host: string) => /^(127\.0\.0\.1|localhost)([:/]|$)/.test(host);
@@ -37,6 +39,8 @@ const uploadToAliyun: Upload = async (request, onLife, onAbort) => {
     ...(timeout && { timeout }),
     ...(contentType && { mime: contentType }),
     headers: { 'x-oss-forbid-overwrite': String(!overwrite) },
+    partSize: PART,
+    parallel: PARTS_AT_ONCE,
     progress(_fraction, latest) {
       checkpoint = latest ?? checkpoint;
       onLife();
@@ -57,6 +61,8 @@ const uploadToAzure: Upload = async (request, onLife, onAbort) => {
   const { errorCode } = await client.uploadData(data, {
     abortSignal: timeout ? AbortSignal.any([controller.signal, AbortSignal.timeout(timeout)]) : controller.signal,
     maxSingleShotSize: LARGEST_SINGLE,
+    blockSize: PART,
+    concurrency: PARTS_AT_ONCE,
     blobHTTPHeaders: { blobContentType: contentType || 'application/octet-stream' },
     onProgress: onLife,
   });

@@ -6,6 +6,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { sendServiceRequest } from '@/host/online/service-requests';
 import { cancelUpload, uploadObject } from '@/host/online/uploads';
 import { startServices } from '../../../simulator/services';
+import { Reply } from '../../../simulator/services/server';
+import { delay } from '../async';
 import { UploaderService } from './object-storage';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-uploads-'));
@@ -64,3 +66,21 @@ it('ends with an error where the login has run out', async () => {
     code: 20101,
   });
 });
+
+it.each(['kvx-cloud-storage', 'kvx-storage'])(
+  'has little on its way to %s at a time, for slow lines',
+  async storage => {
+    let [underWay, most] = [0, 0];
+    for (const path of ['/oss/:name*', '/azure/:name*'])
+      services.simulator.on('PUT', path, async ({ bytes }) => {
+        most = Math.max(most, (underWay += bytes.length));
+        await delay(50);
+        underWay -= bytes.length;
+        return new Reply('', 'application/xml', path.startsWith('/oss') ? 200 : 201, { etag: '"1"' });
+      });
+    // Nothing is stored, so it may end as it likes.
+    await upload('c', 5_000_000, storage).catch(() => undefined);
+    expect(most).toBeGreaterThan(0);
+    expect(most).toBeLessThan(1024 ** 2);
+  },
+);
