@@ -32,6 +32,7 @@ beforeAll(async () => {
       const talk = () => (left-- ? response.write('photo') && setTimeout(talk, 100) : response.end());
       talk();
     } else if (url === '/silent') response.write('pho');
+    else if (url === '/late') setTimeout(() => response.end('{}'), 300);
     else if (url === '/large') response.write(Buffer.alloc(40 << 20), () => loaded.push(response));
     else if (url === '/round') response.writeHead(302, { location: '/round' }).end();
     else if (url === '/here') response.writeHead(307, { location: '/there' }).end();
@@ -90,6 +91,21 @@ it('waits for an answer as long as it comes, however slowly', async () => {
   );
   expect(slow).toMatchObject({ status: 200, body: { length: 50 } });
   expect(silent).toMatchObject({ failure: { code: 'ECONNABORTED' } });
+});
+
+it('gives a service time to get a large project over a slow line', async () => {
+  const send = (size: number) =>
+    sendServiceRequest({
+      id: String(size),
+      url: `${addressOf(service)}/late`,
+      method: 'PUT',
+      body: new Uint8Array(size),
+      timeout: 100,
+    });
+  expect(await Promise.all([send(10), send(1 << 20)])).toMatchObject([
+    { failure: { code: 'ECONNABORTED' } },
+    { status: 200 },
+  ]);
 });
 
 it('takes two large answers at a time, and small ones meanwhile', async () => {

@@ -11,6 +11,8 @@ const LONGEST_ANSWER = 512 << 20;
 /** From this size on answers come two at a time: until a page has one, it takes its size in memory several times. */
 const LARGE = 8 << 20;
 const largeAnswers = new TaskQueue(2);
+/** Bytes a millisecond: a service can't answer before a slow line has brought it all of a large project. */
+const SLOWEST_LINE = 64;
 /** Whoever needs longer no longer keeps others waiting. */
 const LONGEST_TURN = 30_000;
 
@@ -71,7 +73,8 @@ export async function sendServiceRequest(request: ServiceRequest, longest = LONG
   const { id, url, method, headers, body, timeout = 0 } = request;
   if (!/^https?:\/\//i.test(url)) return { failure: { code: 'ERR_NETWORK', message: 'Network Error' } };
   const controller = new AbortController();
-  const silence = new SilenceLimit(timeout, () => controller.abort());
+  const patience = timeout && timeout + (body?.length ?? 0) / SLOWEST_LINE;
+  const silence = new SilenceLimit(patience, () => controller.abort());
   running.set(id, controller);
   try {
     const { signal } = controller;
