@@ -45,9 +45,10 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
     }
   }
 
-  async function fetchCloudFileCapacity(account: Account): Promise<void> {
+  async function fetchCloudFileCapacity(ofRound: number, account: Account): Promise<void> {
     try {
-      fileSizeOptions.value = await getCloudPersonalSpaceDetails(account);
+      const room = await getCloudPersonalSpaceDetails(account);
+      if (ofRound === round) fileSizeOptions.value = room;
     } catch (error) {
       logger.warn('=> my space: room', error);
     }
@@ -75,7 +76,7 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
     const { account } = useUserStore();
     isLoading.value = true;
     try {
-      void fetchCloudFileCapacity(account);
+      void fetchCloudFileCapacity(ofRound, account);
       if (!deviceNames.size) await readDevices();
       const { list = [], totalCount = 0 } = await getCloudProjectList({ current, pageSize: PAGE_SIZE }, account);
       if (ofRound !== round) return;

@@ -14,7 +14,7 @@ import { useSpaceUploads } from './use-space-uploads';
 
 vi.mock('@/cloud/cloud-projects');
 vi.mock('@/cloud/project-file');
-vi.mock('naive-ui', async original => ({ ...(await original<object>()), useMessage: () => ({}) }));
+vi.mock('naive-ui', async original => ({ ...(await original<object>()), useMessage: () => ({ success: () => {} }) }));
 const COUNT = 45;
 const pageOf = (current: number, pageSize: number) => ({
   list: Array.from({ length: COUNT }, (_, id) => ({ cloudProjectId: id }))
@@ -49,10 +49,11 @@ it('makes one refresh of several wishes, and forgets who has signed out', async 
   const first = space.triggerRefresh();
   await Promise.all([first, space.triggerRefresh(), space.triggerRefresh()]);
   expect(service.getCloudProjectList).toHaveBeenCalledTimes(2);
+  vi.mocked(service.getCloudPersonalSpaceDetails).mockResolvedValue({ totalSize: 1, usedSize: 7 });
   const late = space.triggerRefresh();
   space.reset();
   await late;
-  expect(space.finalFileData).toEqual([]);
+  expect([space.finalFileData, space.fileSizeOptions.usedSize]).toEqual([[], 1]);
 });
 
 it('gives a download up when the network goes', async () => {
@@ -78,6 +79,17 @@ it('tells of an upload that failed while another one runs', async () => {
   ends[1]({ code: 90002 });
   await second;
   expect(uploads.uploadLoading.value).toBe(false);
+});
+
+it('takes all files to the user who has chosen them', async () => {
+  const [user, uploads] = [useUserStore(), effectScope().run(useSpaceUploads)!];
+  Object.assign(user, { uToken: 'a', userInfo: { uid: 'ann' } });
+  vi.mocked(uploadProjectFile).mockReset();
+  vi.mocked(uploadProjectFile).mockImplementation(async () => {
+    Object.assign(user, { uToken: 'b', userInfo: { uid: 'ben' } });
+  });
+  await uploads.upload(['a.kvx', 'b.kvx'].map(name => new File([], name)));
+  expect(vi.mocked(uploadProjectFile).mock.calls.map(([, { uid }]) => uid)).toEqual(['ann', 'ann']);
 });
 
 it('writes sizes for cards and for the meter', () => {

@@ -3,6 +3,7 @@ import { UNREADABLE_FILE, uploadProjectFile } from '@/cloud/project-file';
 import { gtmUploadCloud } from '@/platform/analytics/application-events';
 import { checkLogin } from '@/platform/check-login';
 import { useNetwork } from '@/platform/use-network';
+import type { Account } from '@/recovery/project-source';
 import { t } from '@/texts';
 import { useUserStore } from '../stores/user-store';
 import { useMySpaceStore } from './my-space-store';
@@ -20,11 +21,11 @@ export function useSpaceUploads() {
   const running = reactive(new Set<symbol>());
   const uploadLoading = computed(() => running.size > 0);
 
-  async function uploadCloudFile(file: File): Promise<boolean> {
+  async function uploadCloudFile(file: File, account: Account): Promise<boolean> {
     const mine = Symbol(file.name);
     running.add(mine);
     try {
-      await uploadProjectFile(file, user.account);
+      await uploadProjectFile(file, account);
       gtmUploadCloud({ size: file.size, result: 'success', fileType: 'project', type: '' });
       messages.success(t('cloud.upload_succeeded'));
       space.triggerRefresh().catch(handleError);
@@ -47,7 +48,9 @@ export function useSpaceUploads() {
       await checkLogin().catch(() => undefined);
       return;
     }
-    for (const file of files) if (file.name.endsWith('.kvx') && !(await uploadCloudFile(file))) return;
+    // Whoever signs in meanwhile doesn't get the rest.
+    const { account } = user;
+    for (const file of files) if (file.name.endsWith('.kvx') && !(await uploadCloudFile(file, account))) return;
   }
 
   const stop = watch(useNetwork().isOnline, isOnline => {
