@@ -8,6 +8,7 @@ import { startOnline } from '@/cloud/testing/online';
 import { stringifyObject } from '@/platform/files/map-json';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { findStored, forgetProject, storeText } from '@/recovery/stored-resources';
+import { ServiceFailure } from '../../simulator/services/server';
 import { readProjectFile, UNREADABLE_FILE, uploadProjectFile } from './project-file';
 import { sendFiles } from './sync/send-resources';
 
@@ -124,6 +125,17 @@ it('makes one project of a file, with pictures of its own, though an answer gets
   const pictures = online.simulator.requests.slice(sent).filter(({ path }) => /\/p_\d+/.test(path));
   expect(JSON.stringify([...online.cloud.projects.values()])).toContain(pictures.at(-1)!.path);
   expect(new Set(pictures.map(({ path }) => path)).size).toBe(2);
+});
+
+it('sends a file again that has never arrived', async () => {
+  const path = '/kvx-cloud/v1/front/project';
+  const missing = () => {
+    throw new ServiceFailure(90001, 'no such project');
+  };
+  online.simulator.on('DELETE', path, missing);
+  online.simulator.faults.add({ family: 'cloud', name: 'failing', path, times: 1 });
+  await uploadProjectFile(file, online.ann);
+  expect(online.cloud.projects.size).toBe(1);
 });
 
 it('sends no file that is no project', async () => {

@@ -11,6 +11,7 @@ import { CacheProjectManager } from '@/recovery/copy-folders';
 import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
 import { extraChannelsMap, forgetProject, sentFiles, type SentCopy } from '@/recovery/stored-resources';
+import { HTTP_ERROR_CODE } from '@/recovery/sync-names';
 import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails } from './cloud-projects';
 import { CloudStaticUploader } from './sync/cloud-static-uploader';
 import { packer } from './sync/packer';
@@ -82,7 +83,10 @@ const running = new Map<string, Promise<void>>();
 /** One try. Where the answer to the last one got lost, its project may be there: it goes, and perhaps its files do, too. */
 async function send(key: string, id: string, file: FileSource, account: Account): Promise<void> {
   if (unanswered.has(key)) {
-    await deleteCommonCloudProject({ localProjectId: id }, account);
+    await deleteCommonCloudProject({ localProjectId: id }, account).catch((error: unknown) => {
+      // It may as well never have arrived there.
+      if ((error as { code?: unknown }).code !== HTTP_ERROR_CODE.PROJECT_NOT_EXIST) throw error;
+    });
     forgetSentFiles();
   }
   const rows = await parseFile(file, id, account);

@@ -21,7 +21,7 @@ import { stringifyObject } from '@/platform/files/map-json';
 import { useProjectStore } from '@/project/stores/project-store';
 import { rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { Reply } from '../../../simulator/services/server';
+import { Reply, ServiceFailure } from '../../../simulator/services/server';
 import { CloudSyncQueueExecutor } from './executor';
 import { answerName, cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
@@ -143,4 +143,16 @@ it('names no picture of a project that is gone from My Space', async () => {
   await firstUploadProject('upload');
   expect(new Set([...addresses, pictureOf()]).size).toBe(3);
   expect((await openElsewhere()).canvas[0].displays[0].base64).toBe(picture('d'));
+});
+
+it('takes a project there whose first try has never arrived', async () => {
+  await newProject('unheard');
+  draw(rectangle('a'));
+  online.simulator.faults.add({ family: 'cloud', name: 'failing', times: 1 });
+  expect(await firstUploadProject('upload')).toBe(false);
+  online.simulator.on('DELETE', '/kvx-cloud/v1/front/project', () => {
+    throw new ServiceFailure(90001, 'no such project');
+  });
+  expect(await firstUploadProject('upload')).toBe(true);
+  expect(sync().showProjectDeleteDialog).toBe(false);
 });

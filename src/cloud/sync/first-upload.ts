@@ -4,7 +4,7 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { FileType } from '@/protocol/view-events';
 import { logStorage } from '@/recovery/copy-database';
 import { projectSource, type Account } from '@/recovery/project-source';
-import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
+import { CloudProjectActionType, HTTP_ERROR_CODE, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage } from './cover';
@@ -149,7 +149,8 @@ class FirstUpload {
 async function deleteUploadCloudProject(service: CloudSyncService, { uid }: Account): Promise<void> {
   if (!memory.creators.includes(uid)) return;
   const { failure } = await service.deleteProject({ localProjectId: projectSource().projectId });
-  if (failure) throw failure;
+  // It may as well never have arrived there.
+  if (failure && failure.code !== HTTP_ERROR_CODE.PROJECT_NOT_EXIST) throw failure;
   forgetSentFiles();
   await remember({ creators: memory.creators.filter(one => one !== uid) });
 }
