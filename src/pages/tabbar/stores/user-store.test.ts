@@ -55,3 +55,13 @@ it('keeps the login when the account pages are silent', async () => {
   await vi.waitFor(() => expect(names()).toEqual(['LoginResult']));
   expect(user.uToken).toBe('T');
 });
+
+it('finds out who is signed in though the account pages were silent at the start', async () => {
+  const user = useUserStore();
+  localStorage.setItem('uToken', 'T');
+  const check = user.checkAuthByProfile();
+  client.answerProfile({ ut: '', userInfo: {}, msg: 'Receive messages timeout' });
+  await check;
+  client.answerProfile(ANN);
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ eventName: 'LoginResult', data: ANN }));
+});

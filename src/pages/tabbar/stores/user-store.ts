@@ -9,7 +9,7 @@ import { delay } from '@/platform/async';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
 import { logger } from '@/platform/logger';
 import { getUserSubscription } from '@/platform/services/community';
-import { removeLocalUToken, setLocalUToken } from '@/platform/services/environment';
+import { getLocalUToken, removeLocalUToken, setLocalUToken } from '@/platform/services/environment';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { UserSubscriptionType } from '@/protocol/user';
@@ -114,8 +114,12 @@ export const useUserStore = defineStore('userStore', () => {
     const isCurrent = () => asked === change;
     const known = () => ({ ut: uToken.value, userInfo: userInfo.value, msg });
     if (!isCurrent()) return known();
-    if (msg === PROFILE_TIMEOUT) logger.warn(`=> ${msg}`);
-    else {
+    if (msg === PROFILE_TIMEOUT) {
+      logger.warn(`=> ${msg}`);
+      // A stored login would be forgotten until the network goes and comes back.
+      if (isOnline.value && getLocalUToken() && !userInfo.value.uid)
+        checkAuthByProfile().catch((error: unknown) => logger.error('=> profile', error));
+    } else {
       updateUToken(profile.ut);
       userInfo.value = profile.userInfo;
       setSentryUser(profile.userInfo);
