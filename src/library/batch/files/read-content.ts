@@ -1,5 +1,5 @@
 import { dxfLoader } from '@/io/import/dxf-file';
-import { readSvgText } from '@/io/import/svg-file';
+import { svgLoader } from '@/io/import/svg-file';
 import { measureContent, toContent, type Content, type Size } from '../data/contents';
 import { varSourceType } from '../names';
 
@@ -21,7 +21,7 @@ export async function readContent(file: Blob, ending: string): Promise<MeasuredC
     const content = file.slice(0, file.size, `image/${ending === 'jpg' ? 'jpeg' : ending}`);
     return { content, size: await measureContent(content) };
   }
-  const resource = await (ending === 'dxf' ? dxfLoader(file) : readSvgText(await file.text()));
+  const resource = await (ending === 'dxf' ? dxfLoader : svgLoader)(file);
   if (!resource) throw new Error('The drawing can’t be read.');
   const text = new XMLSerializer().serializeToString(resource.source);
   if (resource.source.querySelector('image')) throw new Error(HOLDS_PICTURE);
