@@ -1,5 +1,5 @@
 import { EventEmitter } from 'eventemitter3';
-import { isEqual, pick } from 'lodash-es';
+import { isEqual, omit, pick } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { logger } from '@/platform/logger';
@@ -101,6 +101,8 @@ export class ProcessingDataSource extends EventEmitter {
   private currentId = '';
   private selection: ElementSummary[] = [];
   private readonly changed = new Set<string>();
+  /** Deleted canvases as they were with this machine: undo may bring them back when there is another one. */
+  private removed: Record<string, LeftCanvas> = {};
 
   /** Another machine takes its place when that is made current. The records stay until they are rebuilt for it. */
   constructor(public machine: MachineOffers) {
@@ -139,6 +141,7 @@ export class ProcessingDataSource extends EventEmitter {
   }
 
   removeCanvas(id: string): void {
+    if (this.data[id]) this.removed[id] = this.leave(id);
     delete this.data[id];
     this.officialMaterials.delete(id);
   }
@@ -781,12 +784,14 @@ export class ProcessingDataSource extends EventEmitter {
 
   /** By canvas, for `resetData`, should the user come back to the machine that is left now. */
   whatIsLeft(): Record<string, LeftCanvas> {
-    const canvases = Object.entries(this.data).map(([id, parameters]): [string, LeftCanvas] => {
-      const shown = this.canvasManager?.getCanvas(id)?.getMultiDisplayConfig() ?? [];
-      const looks = new Map(shown.map(look => [look.id, look.config]));
-      return [id, { parameters, material: this.officialMaterials.get(id), looks }];
-    });
-    return Object.fromEntries(canvases);
+    const canvases = Object.keys(this.data).map((id): [string, LeftCanvas] => [id, this.leave(id)]);
+    return { ...this.removed, ...Object.fromEntries(canvases) };
+  }
+
+  private leave(id: string): LeftCanvas {
+    const shown = this.canvasManager?.getCanvas(id)?.getMultiDisplayConfig() ?? [];
+    const looks = new Map(shown.map(look => [look.id, look.config]));
+    return { parameters: this.data[id], material: this.officialMaterials.get(id), looks };
   }
 
   /** What was `left` comes back as it was, all else is fitted to the machine. */
@@ -799,6 +804,10 @@ export class ProcessingDataSource extends EventEmitter {
     // Parameters that fit another machine are replaced, or these are the first.
     const isChange = Object.keys(this.data).length > 0;
     this.data = {};
+    this.removed = omit(
+      left,
+      canvases.map(({ id }) => id),
+    );
     const looks = new Map<string, Looks>();
     for (const canvas of canvases) {
       const { id, displays } = canvas;

@@ -3,12 +3,16 @@ import { cloneDeep } from 'lodash-es';
 import { expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
-import { useMaterialOperation } from '@/project/history/material-operation';
+import { setLastDisplayData } from '@/devices/connector/rebuild-parameters';
+import { useDeviceOperation, useMaterialOperation } from '@/project/history/material-operation';
 import { useOperationStore } from '@/project/history/operation-store';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { neighbours } from '@/project/neighbours';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { connectMachine } from '../testing/connect-machine';
+import { createMachine } from '../testing/scripted-machine';
+import { DataSourceManage } from './data-source-manage';
 import { useDataSource } from './use-data-source';
 import { inRandomRounds } from '../../../tests/helpers/random';
 
@@ -150,4 +154,40 @@ it('still knows what was measured when the mode for it was undone and made again
   expect(source.currentModeData.curve).toBeUndefined();
   await useOperationStore().redo();
   expect(source.currentModeData.curve).toBe('a bowl');
+});
+
+it('cuts as before what was on a deleted canvas that came back while another machine was chosen', async () => {
+  const { editor, source, machine } = await openProject();
+  Object.assign(neighbours, { job: { DataSourceManage }, materials: { localMaterial: [] } });
+  Object.assign(neighbours.device, { setLastDisplayData });
+  const printer = createMachine('KM610');
+  printer.processingTypes.splice(1, 1);
+  const changeTo = async (ext: typeof machine, left?: unknown) => {
+    const { projectData } = source;
+    const isLeft = source.whatIsLeft();
+    DataSourceManage.update(ext);
+    neighbours.device.ext = ext;
+    useDeviceOperation().clearDeviceHistory();
+    await setLastDisplayData(projectData, {}, [], left);
+    return isLeft;
+  };
+  const { id } = await editor.editorAddCanvas();
+  source.canvasId = id;
+  editor.canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
+  source.elements = [{ id: 'a', type: 'RECT', isFill: false }];
+  source.setProcessingType('a', PROCESSING_TYPE.VECTOR_CUTTING);
+  source.setProcessDataValues('power', 55);
+  await editor.editorRemoveCanvas({ id });
+  source.canvasId = editor.currentId;
+
+  // There and back once more: what was deleted is still known then.
+  const left = await changeTo(printer);
+  await changeTo(machine, left);
+  const leftAgain = await changeTo(printer);
+  await useOperationStore().undo();
+  expect(source.data[id].displays.a.processingType).toBe(PROCESSING_TYPE.VECTOR_ENGRAVING);
+  await changeTo(machine, leftAgain);
+  const { processingType, data } = source.data[id].displays.a;
+  expect(processingType).toBe(PROCESSING_TYPE.VECTOR_CUTTING);
+  expect(data[processingType].parameter.customize).toMatchObject({ power: 55 });
 });
