@@ -41,8 +41,8 @@ export const useAssetsStorage = () => {
     async handleDeleteCanvasAllAssets(canvasIds: readonly string[]): Promise<void> {
       const keys = tableIdMapManager.keysOf(TYPE, canvasIds);
       if (!keys.length) return;
-      await store.deleteAssets(keys);
       for (const id of canvasIds) tableIdMapManager.deleteItem(TYPE, id);
+      await store.deleteAssets(keys);
       await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
     },
     async handleDeleteCanvasAssets(

@@ -74,10 +74,13 @@ export const useCanvasStorage = () => {
     }
     // Taken out first: a change that is still being written must not bring the row back.
     tableIdMapManager.deleteItem(TYPE, canvasId);
-    await store.deleteCanvas([keyId]);
+    // All at once: undo may bring the canvas back, with rows of its own, before a slow disk has done this.
+    await Promise.all([
+      store.deleteCanvas([keyId]),
+      useProcessParamsStorage().handleDeleteCanvasProcessParams([canvasId]),
+      useAssetsStorage().handleDeleteCanvasAllAssets([canvasId]),
+    ]);
     await handleUpdateCanvasToProject(record);
-    await useProcessParamsStorage().handleDeleteCanvasProcessParams([canvasId]);
-    await useAssetsStorage().handleDeleteCanvasAllAssets([canvasId]);
     await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
   }
 

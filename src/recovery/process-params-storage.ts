@@ -55,8 +55,8 @@ export const useProcessParamsStorage = () => {
     async handleDeleteCanvasProcessParams(canvasIds: readonly string[]): Promise<void> {
       const keys = tableIdMapManager.keysOf(TYPE, canvasIds);
       if (!keys.length) return;
-      await store.deleteProcessParams(keys);
       for (const id of canvasIds) tableIdMapManager.deleteItem(TYPE, id);
+      await store.deleteProcessParams(keys);
       await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
     },
     async handleGetProcessParamsData(canvasIds: readonly string[]): Promise<Row[] | null> {

@@ -11,6 +11,7 @@ import { flushProcessParameters } from '@/project/project-mirror';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
@@ -121,6 +122,19 @@ it('has how a mask is processed, also while that is moved in its picture', async
   canvas.selectSpecDisplays(['photo']);
   canvas.selectedStartEditMaskAction();
   expect(await idsInCopy()).toEqual(['a', 'photo']);
+});
+
+it('knows where the pictures of a canvas lie that came back before the disk had deleted it', async () => {
+  const base64 = `data:image/png;base64,${'A'.repeat(3_000_000)}`;
+  const photo = rectangle('photo', { type: 'BITMAP', base64, originWidth: 50, originHeight: 50 });
+  editor.canvas!.importDisplayJSON([photo], { createNewID: false });
+  await useCloudStorageActionStore().flush({ everything: true });
+  const { handleCreateCanvas, handleDeleteCanvas } = useCanvasStorage();
+  const deleted = handleDeleteCanvas(editor.currentId);
+  await handleCreateCanvas({ id: editor.currentId });
+  await deleted;
+  const { assetsList } = (await useProjectStorage().handleGetProjectAllData())!;
+  expect(assetsList).toMatchObject([{ displays: [{ id: 'photo' }] }]);
 });
 
 it('counts as unsaved work when something is undone or made again after saving', async () => {
