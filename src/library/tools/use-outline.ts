@@ -32,20 +32,25 @@ export function useOutline(settings: OutlineSettings) {
     isBusy.value = true;
     isOutdated = false;
     editor.updateOutlineLoading(true);
+    let request: object | undefined;
     try {
       const { offset, direction, cornerStyle, outerShapesOnly } = settings;
-      met = await editor.extractContours({
+      const outline = editor.extractContours({
         offset,
         keepInner: !outerShapesOnly,
         joinType: cornerStyle,
         outlineGenerateType: [...direction],
       } as Parameters<typeof editor.extractContours>[0]);
+      request = canvas?.outlineRequest;
+      met = await outline;
     } finally {
       editor.updateOutlineLoading(false);
       isEmpty.value = !canvas?.tempOutline?.length;
       await nextTick();
       isBusy.value = false;
     }
+    // The panel may have been opened again: what shows then is no longer this one's.
+    if (canvas?.outlineRequest !== request) return;
     if (end === 'cancelled') canvas?.clearOutline();
     else if (end === 'confirmed') keep();
   }
