@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { isBrowserKey } from './browser-keys';
 
-const press = (keys: string) => {
+const press = (keys: string, isMac = false) => {
   const [key, ...held] = keys.split(' ').reverse() as [string, ...string[]];
   const [altKey, ctrlKey, metaKey, shiftKey] = ['Alt', 'Control', 'Meta', 'Shift'].map(name => held.includes(name));
-  return isBrowserKey({ key, code: '', altKey: altKey, ctrlKey: ctrlKey, metaKey: metaKey, shiftKey: shiftKey });
+  return isBrowserKey({ key, code: '', altKey, ctrlKey, metaKey, shiftKey }, isMac);
 };
 
 it.each([
@@ -46,3 +46,11 @@ it.each([
 ])('knows what a %s keyboard means by %s', (_layout, key, code, isKept) =>
   expect(isBrowserKey({ key, code, altKey: false, ctrlKey: true, metaKey: false, shiftKey: false })).toBe(isKept),
 );
+
+it.each([
+  ['Alt ArrowLeft', false],
+  ['Alt Shift ArrowRight', false],
+  ['Control e', false],
+  ['Meta r', true],
+  ['Meta Shift W', true],
+])('leaves the keys for texts alone on a Mac: %s', (keys, isKept) => expect(press(keys, true)).toBe(isKept));

@@ -8,12 +8,20 @@ const plainKeys = new Set(['BrowserBack', 'BrowserForward', 'BrowserRefresh']);
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 
-/** Keys that would close, reload, print, search or zoom the page. Text editing is not among them. */
-export const isBrowserKey = ({ key, code, altKey, ctrlKey, metaKey, shiftKey }: KeyPress): boolean => {
+const isOnMac = (): boolean => globalThis.navigator?.platform?.startsWith('Mac') ?? false;
+
+/**
+ * Keys that would close, reload, print, search or zoom the page. Text editing is not among them: on a Mac, ⌥ with an arrow
+ * goes a word further, and Ctrl with a letter moves in the line.
+ */
+export const isBrowserKey = (
+  { key, code, altKey, ctrlKey, metaKey, shiftKey }: KeyPress,
+  isMac = isOnMac(),
+): boolean => {
   // Alt+F4 closes the window as everywhere.
-  if (altKey) return key === 'ArrowLeft' || key === 'ArrowRight' || key === 'Home';
+  if (altKey) return !isMac && (key === 'ArrowLeft' || key === 'ArrowRight' || key === 'Home');
   if (functionKeys.has(key) || plainKeys.has(key)) return true;
-  if (!ctrlKey && !metaKey) return shiftKey && key === 'Escape';
+  if (!metaKey && (isMac || !ctrlKey)) return shiftKey && key === 'Escape';
   const sign = key.length === 1 ? signOfKey({ key, code }) : key;
   return withControl.has(sign) || (shiftKey && withControlAndShift.has(sign));
 };
