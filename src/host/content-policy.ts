@@ -33,9 +33,12 @@ const policies = {
   message: { ...view, 'connect-src': `${view['connect-src']} wss: ws://127.0.0.1:* ws://localhost:*` },
 };
 
-/** Scripts that stand in the built page itself, such as its import map. */
+/**
+ * Scripts that stand in the built page itself, such as its import map. Files that Git has fetched on Windows may have its
+ * line ends; the browser reads each as a line feed before it compares.
+ */
 const inlineScripts = (page: string) =>
-  [...page.matchAll(/<script(?![^>]*\ssrc=)[^>]*>([^]*?)<\/script>/gi)].map(
+  [...page.replaceAll(/\r\n?/g, '\n').matchAll(/<script(?![^>]*\ssrc=)[^>]*>([^]*?)<\/script>/gi)].map(
     ([, script]) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
   );
 
