@@ -10,6 +10,11 @@ export interface StorageResult<Data = undefined> {
   data?: Data;
 }
 
+export function rowsOf({ status, message, data = [] }: StorageResult<(Row | undefined)[]>): (Row | undefined)[] {
+  if (status === 'error') throw new Error(message);
+  return data;
+}
+
 const ACTIONS = {
   create: ['创建', 'creation'],
   get: ['获取', 'retrieval'],

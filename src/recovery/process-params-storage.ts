@@ -1,7 +1,7 @@
 import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import type { Row } from './copy-database';
 import { CloudFileParser } from './copy-records';
-import { useCloudStorageStore } from './copy-tables';
+import { rowsOf, useCloudStorageStore } from './copy-tables';
 import { useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
 import { useCloudSyncQueueStore } from './sync-queue-store';
@@ -59,10 +59,11 @@ export const useProcessParamsStorage = () => {
       await store.deleteProcessParams(keys);
       await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
     },
+    /** Rejects when they can't be read: the project would come back with the machine's own values. */
     async handleGetProcessParamsData(canvasIds: readonly string[]): Promise<Row[] | null> {
       const keys = tableIdMapManager.keysOf(TYPE, canvasIds);
       if (!keys.length) return null;
-      return ((await store.getProcessParams(keys)).data ?? []).filter(row => row !== undefined);
+      return rowsOf(await store.getProcessParams(keys)).filter(row => row !== undefined);
     },
     handleDeleteProcessParamsKeyId: (keys: string[]) => store.deleteProcessParamsNoQueue(keys),
   };

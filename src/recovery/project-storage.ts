@@ -5,7 +5,7 @@ import { useAssetsStorage } from './assets-storage';
 import { logStorage, type Row } from './copy-database';
 import { DB_VERSION } from './database-names';
 import type { ProjectRecords } from './copy-records';
-import { useCloudStorageStore, type StorageResult } from './copy-tables';
+import { rowsOf, useCloudStorageStore } from './copy-tables';
 import { useProcessParamsStorage } from './process-params-storage';
 import { LISTS, useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
@@ -26,11 +26,6 @@ interface UpdateOptions {
   sentAs?: string;
   /** Does nothing when all is there already. */
   skipEqual?: boolean;
-}
-
-export function rowsOf({ status, message, data = [] }: StorageResult<(Row | undefined)[]>): (Row | undefined)[] {
-  if (status === 'error') throw new Error(message);
-  return data;
 }
 
 /** The row of the open project, and all that belongs to it. */

@@ -1,5 +1,4 @@
-import { useCloudStorageStore } from './copy-tables';
-import { rowsOf } from './project-storage';
+import { rowsOf, useCloudStorageStore } from './copy-tables';
 
 /**
  * Whether a project's copy holds work that no file has. The mark lies in the list of its records, which never leaves

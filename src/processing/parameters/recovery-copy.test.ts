@@ -14,6 +14,7 @@ import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/copy-records';
+import { useCloudStorageStore } from '@/recovery/copy-tables';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';
 import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
@@ -88,6 +89,20 @@ it('has the mode and the values that were seen last, also after undo and redo', 
   await redo();
   await redo();
   expect(await inCopy()).toEqual({ mode: LASER_CYLINDER, power: 7 });
+});
+
+it('doesn’t pass for a project without parameters when they can’t be read', async () => {
+  forms.elementDataHandler('power', 7);
+  await flushProcessParameters();
+  const { dbManager } = useCloudStorageStore();
+  const getData = dbManager.getData.bind(dbManager);
+  const disk = vi.spyOn(dbManager, 'getData').mockImplementation(async (table, keys) => {
+    if (table === 'processParams') throw new Error('broken');
+    return getData(table, keys);
+  });
+  await expect(copy()).rejects.toThrow('broken');
+  disk.mockRestore();
+  expect((await copy())[0].records).toHaveProperty('a');
 });
 
 it('has what was measured in a mode that was undone and made again', async () => {
