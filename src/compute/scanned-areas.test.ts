@@ -97,6 +97,14 @@ describe('how areas and pictures are scanned', () => {
     expect(ys(follow((await run(elements, { params: { fillPlanning } })).lines))).toEqual(expected);
   });
 
+  it.each(['default', 'group'] as const)('passes over an element without any area: %s', async fillPlanning => {
+    writeFileSync(join(folder, 'a.svg'), svg(two));
+    writeFileSync(join(folder, 'b.svg'), svg('<path d=""/>'));
+    const fill = { type: 'Fill', dpi: [25.4], fillPlanning };
+    const { result } = await run([{ ...fill, filename: 'b.svg', power: 20 }, fill]);
+    expect(result).toMatchObject({ code: 0, bounds: { x: 0, width: 40 } });
+  });
+
   it('begins below and burns one way when told', async () => {
     writeFileSync(join(folder, 'a.svg'), svg(two));
     const image = await picture(Buffer.from([0, 255, 0, 0]), 2, { x: 0, y: 0, cWidth: 2, cHeight: 2, dpi: [25.4] });

@@ -42,7 +42,7 @@ export const joinFills = <Shape extends SvgShape>(
   reach: number,
   { x, y }: { x: number; y: number },
 ): Shape[][] => {
-  if (planning === FILL_PLANNING.GROUP) return [drawings.flat()];
+  if (planning === FILL_PLANNING.GROUP) return drawings.some(({ length }) => length > 0) ? [drawings.flat()] : [];
   const divide = planning === FILL_PLANNING.DEFAULT ? wholeOf : (shapes: Shape[]) => shapes.flatMap(islandsOf);
   const islands = drawings.flatMap(divide);
   if (islands.length === 0) return [];
