@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -29,3 +29,12 @@ it.each(bitmapModes.map(({ value }) => value))(
     }
   },
 );
+
+it('reads a drawing of any length', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'loomwork-areas-')), 'a.svg');
+  const path = `M0 0H2V2H0Z${' '.repeat(11e6)}`;
+  writeFileSync(file, `<svg xmlns="http://www.w3.org/2000/svg" width="4" height="2"><path d="${path}"/></svg>`);
+  const picture = await readPicture(file, 4, 2);
+  for await (const { pixels } of picture.rows()) expect([...pixels]).toEqual([0, 0, 255, 255, 0, 0, 255, 255]);
+  expect.assertions(1);
+});

@@ -18,7 +18,8 @@ export const readPicture = async (
   lines: number,
   { mode = '', strip: held = STRIP }: { mode?: string; strip?: number } = {},
 ): Promise<Picture> => {
-  const options = { limitInputPixels: false } as const;
+  // The job's own files: drawings of fine areas are longer than what a stranger's may be.
+  const options = { limitInputPixels: false, unlimited: true } as const;
   const source = await sharp(file, options).metadata();
   const isClose = (own: number, wanted: number) => Math.abs(own - wanted) <= 2;
   // Resizing by a pixel would only blur what was made for these lines.
