@@ -3,24 +3,10 @@ import type { MachineConnection } from '../connection';
 import { areaAround, gridOver, isWithin } from './area';
 import { SurfaceMeasuring } from './measuring';
 
-const handle = { connectIdentity: '127.0.0.2' };
-/** As a browser's pages wait for each other. */
-const turns = new Map<string, Promise<unknown>>();
-const request = (name: string, run: () => Promise<unknown>) => {
-  const turn = Promise.resolve(turns.get(name)).then(run);
-  turns.set(
-    name,
-    turn.catch(() => {}),
-  );
-  return turn;
-};
-vi.stubGlobal('navigator', { locks: { request } });
-
 const answering = (answer: (x: number, y: number) => unknown) =>
   new SurfaceMeasuring(
     () =>
       ({
-        handle,
         ask: async (_: string, place: string) => String(answer(...(place.split(' ').map(Number) as [number, number]))),
       }) as unknown as MachineConnection,
   );
@@ -73,7 +59,7 @@ it('stops when it is told to', async () => {
   expect(measuring.state.isBusy).toBe(false);
 });
 
-it('gives each place its own height, also beside another project and when it was stopped a moment ago', async () => {
+it('gives each place its own height, also when it was stopped a moment ago', async () => {
   const asked: string[] = [];
   let hearers: ((height: string) => void)[] = [];
   // The head takes its way; whoever listens then hears the answer.
@@ -89,12 +75,12 @@ it('gives each place its own height, also beside another project and when it was
       asked.push(place);
       hearers.push(hear);
     });
-  const [measuring, other] = [1, 2].map(() => new SurfaceMeasuring(() => ({ handle, ask }) as never));
+  const measuring = new SurfaceMeasuring(() => ({ ask }) as unknown as MachineConnection);
   const first = measuring.measure(area, 10);
   await vi.waitFor(() => expect(measuring.state.progress).toBeGreaterThan(0.2));
   measuring.stop();
-  const surfaces = await Promise.all([measuring.measure(area, 10), other.measure({ ...area, x: 100 }, 10)]);
+  const surface = await measuring.measure(area, 10);
   clearInterval(timer);
   expect(await first).toBeUndefined();
-  expect(surfaces.flatMap(surface => surface!.points.filter(({ x, z }) => x !== z))).toEqual([]);
+  expect(surface!.points.filter(({ x, z }) => x !== z)).toEqual([]);
 });

@@ -11,6 +11,8 @@ const LATEST = 3000;
 export class SurfaceMeasuring {
   readonly state = shallowReactive({ isOpen: false, isBusy: false, progress: 0 });
   private readonly runs = new Attempts();
+  /** Settles when no answer can come any more. None names its place: a late one would pass for the next one's. */
+  private answered: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly machine: () => MachineConnection) {}
 
@@ -21,9 +23,13 @@ export class SurfaceMeasuring {
     const points: SurfacePoint[] = [];
     Object.assign(this.state, { isBusy: true, progress: 0 });
     try {
+      await this.answered;
       for (const [x, y] of places) {
-        const answer = await this.ask(x, y, isWanted);
-        if (answer === undefined || !isWanted()) return undefined;
+        if (!isWanted()) return undefined;
+        const question = this.machine().ask('measure', `${x} ${y}`);
+        this.answered = question.catch(() => new Promise(done => setTimeout(done, LATEST)));
+        const answer = await question;
+        if (!isWanted()) return undefined;
         const z = answer === '' ? NaN : Number(answer);
         if (!Number.isFinite(z)) throw new Error(`The machine can’t measure at ${x}, ${y}: ${answer}`);
         points.push({ x, y, z });
@@ -33,23 +39,6 @@ export class SurfaceMeasuring {
     } finally {
       if (isWanted()) this.state.isBusy = false;
     }
-  }
-
-  /**
-   * Every project that has this machine hears the answer, which doesn't name its place: none asks before that, or while a
-   * late one may still come. Nothing when it isn't wanted any more by then.
-   */
-  private ask(x: number, y: number, isWanted: () => boolean): Promise<string | undefined> {
-    const machine = this.machine();
-    return new Promise((resolve, reject) => {
-      const askInTurn = async () => {
-        if (!isWanted()) return resolve(undefined);
-        const question = machine.ask('measure', `${x} ${y}`);
-        question.then(resolve, reject);
-        await question.catch(() => new Promise(done => setTimeout(done, LATEST)));
-      };
-      navigator.locks.request(`measuring ${machine.handle.connectIdentity}`, askInTurn).catch(reject);
-    });
   }
 
   stop(): void {
