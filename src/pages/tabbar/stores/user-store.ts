@@ -105,7 +105,7 @@ export const useUserStore = defineStore('userStore', () => {
   }
 
   /** Asks the account service whose the token is, and tells all views. */
-  async function checkAuthByProfile(): Promise<ProfileAnswer> {
+  async function checkAuthByProfile(isAgain = false): Promise<ProfileAnswer> {
     const client = getPassport();
     if (!client) throw new Error('Signing in is not available');
     logger.info('=> checkAuthByProfile');
@@ -118,7 +118,9 @@ export const useUserStore = defineStore('userStore', () => {
       logger.warn(`=> ${msg}`);
       // A stored login would be forgotten until the network goes and comes back.
       if (isOnline.value && getLocalUToken() && !userInfo.value.uid)
-        checkAuthByProfile().catch((error: unknown) => logger.error('=> profile', error));
+        checkAuthByProfile(true).catch((error: unknown) => logger.error('=> profile', error));
+      // All views have heard it the first time: their web pages load anew each time.
+      if (isAgain) return known();
     } else {
       updateUToken(profile.ut);
       userInfo.value = profile.userInfo;
