@@ -36,8 +36,8 @@ async function getEffectDataFromPlugins(ids: string[]): Promise<unknown> {
 }
 
 /** After an undo, a large picture is still on its way: until it has come, its element has the pixels of the other one. */
-async function awaitPicture(canvas: QCanvas, record: ElementRecord): Promise<ElementRecord> {
-  const element = canvas.getElementById(record.id!) as (SceneElement & Partial<BitmapElement>) | undefined;
+async function awaitPicture(canvas: QCanvas, record: ElementRecord, copied?: SceneElement): Promise<ElementRecord> {
+  const element = copied as (SceneElement & Partial<BitmapElement>) | undefined;
   if (!element?.awaitedPicture) return record;
   let base64: string | undefined;
   while (element.awaitedPicture && !element.destroyed) {
@@ -66,7 +66,8 @@ export const clipboardActions = (state: EditorState) => {
     const groupTags = [...canvas.getSelectedGroupTags()];
     const pasteGroupMap = canvas.getPasteGroupMap();
     const processing = copyParameters(idsOf(withMasks(data)));
-    const pictures = Promise.all(data.map(record => awaitPicture(canvas, record)));
+    const elements = new Map(canvas.selected.map(element => [element.id, element]));
+    const pictures = Promise.all(data.map(record => awaitPicture(canvas, record, elements.get(record.id!))));
     return {
       clipType,
       contentID: crypto.randomUUID(),
