@@ -90,8 +90,9 @@ export class ElementsMixin {
     options: AddByJSONOptions = {},
   ): SceneElement[] {
     const { createNewID, createNewGroupTag, groupTags, container = DISPLAY_CONTAINER.VIEWPORT } = options;
-    // A drag that is going on is a step before, to which undo leads back: that was without them.
-    this.transformer.endDrag();
+    // A drag that is going on is a step before, to which undo leads back: that was without them. What only comes late
+    // belongs to every state, as if it had been there from the beginning.
+    if (!options.fromProjectInit) this.transformer.endDrag();
     const elements = this.createDisplayByJSON(records, createNewID, createNewGroupTag, groupTags);
     elements.sort(ascending);
     if (container === DISPLAY_CONTAINER.TEMP_LAYER) {
