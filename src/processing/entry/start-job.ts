@@ -31,8 +31,9 @@ export function useStartJob() {
     neighbours.materials.showQrRecommendMaterialModal?.(false);
     let failure: { key?: TextKey } | undefined;
     try {
-      // What was pasted or typed a moment ago belongs to the job.
+      // What was pasted or typed a moment ago belongs to the job. A font waits for a sleeping drive longer than an edit does.
       await useEditorStore().endEdits();
+      await useEditorStore().changesEnd();
       // Taking large pictures from the canvas keeps the page busy.
       await nextFrame();
       await ext.parseData({ isWalkBorder: false });
